@@ -9,6 +9,10 @@ import { MACROS, type Values } from './nutrition/menu.ts'
 export type PeakDay = Partial<Record<(typeof AMOUNTS)[number], string>>
 const AMOUNTS = ['sodium_mg', 'protein_g', 'carbs_g', 'fat_g', 'water_l', 'menu'] as const
 
+/** Reads a stored day. Amounts that it lacks are empty. */
+export const readPeakDay = (stored: unknown): Required<PeakDay> =>
+  Object.fromEntries(AMOUNTS.map((amount) => [amount, textOf(recordIn(stored)[amount])])) as Required<PeakDay>
+
 interface PeakWeekRow {
   peak_week_start: string | null
   stage_date: string | null
@@ -21,8 +25,7 @@ export function peakDayOn(date: string, row: PeakWeekRow | null | undefined) {
   const index = daysBetween(row.peak_week_start, date)
   const stored = index >= 0 && index < 7 ? row.days[index] : null
   if (!stored) return null
-  const day: PeakDay = Object.fromEntries(AMOUNTS.map((amount) => [amount, textOf(recordIn(stored)[amount])]))
-  return { day, index, stage: row.stage_date }
+  return { day: readPeakDay(stored), index, stage: row.stage_date }
 }
 
 /** Returns a typed amount as a number, or null if the coach typed none. */

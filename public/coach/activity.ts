@@ -1,7 +1,4 @@
-/**
- * Records what coaches do with their trainees' data, for the platform's owner. It runs in the background: nothing waits
- * for it, and records that can't be sent are lost.
- */
+/** Records for the platform's owner what coaches do with trainees' data. Records that can't be sent are lost. */
 import type { NewRow } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { remember, remembered } from '../device/memory.ts'

@@ -3,6 +3,7 @@
  * trainee, and a late answer can tell that the card was closed.
  */
 import { onBack } from '../ui/back.ts'
+import { type Editor, watchUnsaved } from '../ui/unsaved.ts'
 import { isDeputyFor, panel, type Trainee, traineeOf } from './state.ts'
 
 export interface Card {
@@ -30,11 +31,15 @@ export function openCard(): Card {
 
 export const cardIsOpen = (): boolean => current !== null
 
-/**
- * Returns the trainee's open card, which may be a later opening than this one. Null if it is closed. With it, the
- * result of long work still reaches the trainee it was made for.
- */
+/** Returns the trainee's open card, which may be a later opening. So the result of long work still reaches them. */
 export const openCardOf = ({ email }: Card): Card | null => (current?.email === email ? current : null)
+
+/** Registers an editor that every card has. `isUnsaved` is asked about the open card. */
+export function watchEditor(isUnsaved: (card: Card) => boolean): Editor {
+  const editor = { isUnsaved: () => current !== null && isUnsaved(current) }
+  watchUnsaved(editor)
+  return editor
+}
 
 /** Calls `run` when the card is closed or opened again. */
 export const whenLeft = (card: Card, run: () => void): void =>

@@ -4,10 +4,7 @@ import { panel, team } from './state.ts'
 /** Loads or reloads the team. Never throws: after a failure, the panel keeps the data that it has. */
 export const loadDeputyState = (): Promise<unknown> => team.load(panel)
 
-/**
- * Whether the list of trainees may lack those shown by senior coaches, because they failed to load. Calling this also
- * loads them again once the connection is back.
- */
+/** Whether trainees shown by senior coaches failed to load. Asking reloads them once the connection is back. */
 export const exposedAreMissing = (): boolean => !!team.failure(panel)
 
 /** Returns the emails of the deputies who see the trainee. */

@@ -36,10 +36,7 @@ export const afterRefusal = (run: typeof isStillListed): void => {
   isStillListed = run
 }
 
-/**
- * Returns whether the database accepted a request about a trainee. If not, shows the coach `failed` and the reason. Ask for
- * the changed rows: none of them is a refusal.
- */
+/** Returns whether a change was accepted, and says why if not. Ask for the changed rows: none is a refusal. */
 export function accepted<Data>(answer: Answer<Data>, failed?: string): answer is { data: Data; error: null } {
   if (refusal(answer, NO_ACCESS) === NO_ACCESS) void isStillListed()
   return succeeded(answer, NO_ACCESS, failed)

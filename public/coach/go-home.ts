@@ -12,10 +12,7 @@ export const noteLobbyScroll = (): void => {
   if (panel.lobby) lobbyScroll = scrollY
 }
 
-/**
- * Leaves the card and shows the lobby with current data. If the lobby is already open, scrolls to its top. Callers
- * first ask about unsaved changes and save what is pending.
- */
+/** Shows the lobby, or scrolls the open one to its top. Callers first ask about unsaved changes and save the rest. */
 export function goHome(): void {
   const left = panel.activeEmail
   rememberOpenClient(null)

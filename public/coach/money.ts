@@ -67,20 +67,14 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
 export const pricesFor = (card: Card): Money['prices'] =>
   card.isDeputy ? (money.of(card)?.prices ?? {}) : panel.coachPlanPrices
 
-/**
- * Shows what is new in a section of the card: reloads the data if the card was already open, scrolls to the section
- * and keeps it in view while the sections above it grow.
- */
+/** Loads what is new in a section of the card, and keeps the section in view while those above it grow. */
 export const showMoney = (card: Card, line: string): Promise<void> =>
   keepInView(
     line,
     money.of(card) ? money.load(card) : untilShown(() => money.of(card) ?? money.failure(card), 30),
   )
 
-/**
- * Call after a trainee's deputies or their shares were changed outside the card: another share may now apply to the
- * next receipt. Reloads the data if the trainee's card is open.
- */
+/** Call after a trainee's deputies or their shares have changed: another share may apply to the next receipt. */
 export const readSharesOf = (email: string): unknown =>
   cardIsOpen() && openCard().email === email && money.load(openCard())
 

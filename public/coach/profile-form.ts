@@ -2,21 +2,16 @@
 import { addDays, daysBetween } from '../../domain/calendar.ts'
 import { type ProfileForm, profileForms } from '../shared/profile/form.ts'
 import type { Profile } from '../shared/profile/values.ts'
-import { type Editor, watchUnsaved } from '../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from './card.ts'
+import { type Card, watchEditor } from './card.ts'
 import { changeTrainee, type Trainee } from './state.ts'
 
 export type Form = ProfileForm<Card>
 
 export const formOf = profileForms((card: Card) => card.trainee)
 
-export const profileEditor: Editor = { isUnsaved: () => cardIsOpen() && formOf(openCard()).isChanged() }
-watchUnsaved(profileEditor)
+export const profileEditor = watchEditor((card) => formOf(card).isChanged())
 
-/**
- * Call when another part of the card has stored values that the form shows. They replace typed ones, because the form's
- * next save would otherwise undo them.
- */
+/** Call when another part of the card has stored these values. Otherwise, the form's next save would undo them. */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {
   changeTrainee(card.email, change)
   if (card.isOpen()) formOf(card).type(change)

@@ -14,10 +14,7 @@ import { refreshTrainee } from './trainees.ts'
 
 let clicks = 0
 
-/**
- * Opens a trainee's card, unless the coach stays with unsaved changes. Of two quick clicks, only the last counts. The card
- * shows the row from the list at once, and then the current one.
- */
+/** Opens a trainee's card, unless the coach stays with unsaved changes. Of two quick clicks, only the last counts. */
 export async function selectClient(email: string): Promise<void> {
   const click = ++clicks
   if (!traineeOf(email) || !(await mayLeaveCard()) || click !== clicks) return

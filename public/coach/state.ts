@@ -49,10 +49,7 @@ interface Team {
   unsettled: string[]
 }
 
-/**
- * The coach's team. For a deputy: the senior coaches, and the trainees whom they show. For a coach with deputies: the
- * deputies, the trainees shown to them, and their proposals.
- */
+/** The coach's team: their senior coaches and the trainees whom these show, or their deputies and the proposals. */
 export const team = reading(async ({ coachEmail, askTeam }: Coach) =>
   mapAnswer(await askTeam(coachEmail), (found) => {
     const { trainees, shown, ...rest } = found as Team

@@ -1,7 +1,4 @@
-/**
- * A coach's library of training plans and menus. Applying or saving a template makes a copy: later edits to one never
- * change the other.
- */
+/** A coach's library of training plans and menus. Templates are copies: later edits never change the original. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../backend/client/client.ts'
 import { counted } from '../../domain/numbers.ts'

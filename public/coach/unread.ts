@@ -58,10 +58,7 @@ export function loadUnreadCounts(): void {
   else listenForMessages()
 }
 
-/**
- * Counts new messages as they arrive. Threads of a senior coach are counted only when the list loads. An open chat
- * marks its messages as seen, which resets its count.
- */
+/** Counts new messages as they arrive. Threads of a senior coach are counted only when the list loads. */
 function listenForMessages(): void {
   listeningAs = panel.coachEmail
   const stopPrevious = stopListening

@@ -26,8 +26,7 @@ import { readNumber } from '../../../ui/numbers.ts'
 import type { Change } from '../../../ui/records.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { type Card, watchEditor } from '../../card.ts'
 import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import './cycle.css'
 
@@ -43,7 +42,7 @@ interface Fields {
 
 const cycles = reading((card: Card) => sb.from('cycles').select().eq('client_email', card.email).maybeOne())
 const form = editing(cycles, fieldsOf)
-watchUnsaved({ isUnsaved: () => cardIsOpen() && form.isTyped(openCard()) })
+watchEditor(form.isTyped)
 
 const newCompound = (): Compound => ({ id: newRequestKey(), name: '', dose: '', inj_per_week: '' })
 /** The rows shown in an empty table. They keep their ids when the cycle is loaded again. */
@@ -90,7 +89,7 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
   const type = (change: Partial<Fields>) => form.type(card, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card))}>
-      <fieldset class="stack cycle-fields" ?disabled=${isLocked}>
+      <fieldset class="stack" ?disabled=${isLocked}>
         <div class="grid">
           ${selectField({ label: 'סטטוס', value: typed.status, choices: statuses, change: (status) => type({ status }) })}
           ${selectField({ label: 'מטרה', value: typed.goal, choices: goals, change: (goal) => type({ goal }) })}

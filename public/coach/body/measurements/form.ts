@@ -14,8 +14,14 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
-import { type Girths, MEASUREMENT_COLUMNS, type Measurement, measurementColumns } from './girths.ts'
-import { measuredOn, putMeasurement } from './measurements.ts'
+import {
+  type Girths,
+  MEASUREMENT_COLUMNS,
+  type Measurement,
+  measuredOn,
+  measurementColumns,
+  putMeasurement,
+} from './measurements.ts'
 
 interface Form {
   sheet?: Dialog
@@ -87,30 +93,20 @@ function view(form: Form): TemplateResult {
 
 const EMPTY = Object.fromEntries([['notes'], ...MEASUREMENT_COLUMNS].map(([column]) => [column, null]))
 
-/**
- * Saves what was changed. A new measurement is added to the one already stored for its day, which another device may
- * have entered.
- */
+/** Saves what was changed. Another device may have stored a measurement for the day: a new one is added to it. */
 async function saveMeasurement(form: Form): Promise<void> {
   const { card, row, date, notes, girths } = form
   if (!requireChange(card.email)) return
   if (!date) return toast('יש לבחור תאריך', 'err')
   if (hasWrongGirth(girths)) return
-  const typed: Partial<Measurement> = { notes: notes.trim() || null, ...girths }
+  const typed: Partial<Measurement> = { notes: notes.trim() || null, ...girths, ...(row && { date }) }
   const newer = (now: Measurement) => putMeasurement(card, now)
-  const answer = row
-    ? await storeRow(
-        'body_measurements',
-        { id: row.id },
-        { coach_email: panel.coachEmail, ...changedFields(row, { ...typed, date }) },
-        { follows: row, newer },
-      )
-    : await storeRow(
-        'body_measurements',
-        { client_email: card.email, date },
-        { coach_email: panel.coachEmail, ...changedFields(EMPTY, typed) },
-        { follows: measuredOn(card, date), ifNew: {}, newer },
-      )
+  const answer = await storeRow(
+    'body_measurements',
+    row ? { id: row.id } : { client_email: card.email, date },
+    { coach_email: panel.coachEmail, ...changedFields(row ?? EMPTY, typed) },
+    { follows: row ?? measuredOn(card, date), ifNew: row ? undefined : {}, newer },
+  )
   if (!accepted(answer)) return
   putMeasurement(card, answer.data[0]!)
   void form.sheet?.close()

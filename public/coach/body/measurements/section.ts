@@ -17,8 +17,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
 import { openMeasurementForm } from './form.ts'
-import { type Girth, type Measurement, measurementColumns } from './girths.ts'
-import { measured } from './measurements.ts'
+import { type Girth, type Measurement, measured, measurementColumns } from './measurements.ts'
 import './measurements.css'
 
 export const measurementsSection: Section<Card> = {

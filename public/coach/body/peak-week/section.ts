@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { changedFields } from '../../../../domain/draft.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
-import { dangerIn } from '../../../../domain/peak-week.ts'
+import { dangerIn, type PeakDay } from '../../../../domain/peak-week.ts'
 import { sb } from '../../../backend.ts'
 import { editing } from '../../../rows/editing.ts'
 import { storeRow } from '../../../rows/latest.ts'
@@ -17,20 +17,18 @@ import { readNumber } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { tabs } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { type Card, watchEditor } from '../../card.ts'
 import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { formOf } from '../../profile-form.ts'
 import { panel } from '../../state.ts'
 import { dateOf, isStageDay, labelled, openWeek, type PeakWeekDates, type PeakWeekDay } from './days.ts'
-import './peak-week.css'
 
 const plans = reading((card: Card) =>
   sb.from('peak_week_plans').select('days,updated_at').eq('client_email', card.email).maybeOne(),
 )
 
 const planForm = editing(plans, (stored, card) => openWeek(stored?.days, datesOf(card)))
-watchUnsaved({ isUnsaved: () => cardIsOpen() && planForm.isTyped(openCard()) })
+watchEditor(planForm.isTyped)
 
 /** The index of the shown day, 0 to 6. */
 const weekOf = recordOf((_card: Card) => ({ active: 0 }))
@@ -107,11 +105,7 @@ function dayView(
   disabled: boolean,
   typed: (change: Partial<PeakWeekDay>) => void,
 ): TemplateResult {
-  const amount = (
-    label: string,
-    key: 'sodium_mg' | 'protein_g' | 'carbs_g' | 'fat_g' | 'water_l',
-    placeholder: string,
-  ) => {
+  const amount = (label: string, key: keyof PeakDay, placeholder: string) => {
     const grouped = key !== 'water_l'
     return numberField({
       label,
@@ -123,7 +117,7 @@ function dayView(
     })
   }
   return html`
-    <div class="grid">
+    <div class="grid" style="--min: 100px">
       ${amount('מלח (mg)', 'sodium_mg', '3000')}
       ${amount('חלבון (g)', 'protein_g', '220')}
       ${amount('פחמימה (g)', 'carbs_g', '300')}

@@ -1,4 +1,4 @@
-/** Calculates the report's weight chart, in SVG units. Points are spaced by time. */
+/** Calculates the report's weight chart, in SVG units. */
 import { atNoon } from '../../../../domain/calendar.ts'
 
 export const WIDE = 640
@@ -6,19 +6,8 @@ export const HIGH = 140
 export const MARGIN = 28
 const TOP = 14
 
-interface Weighed {
-  date: string
-  weight: number
-}
-
-interface Curve {
-  points: { x: number; y: number }[]
-  /** Three horizontal grid lines, with their weights. */
-  steps: { y: number; weight: number }[]
-}
-
-/** `rows`: at least two, oldest first. */
-export function curveOf(rows: readonly Weighed[]): Curve {
+/** Returns the points, spaced by time, and three grid lines (`steps`). `rows`: at least two, oldest first. */
+export function curveOf(rows: readonly { date: string; weight: number }[]) {
   const weights = rows.map(({ weight }) => weight)
   const low = Math.floor(Math.min(...weights)) - 0.5
   const high = Math.ceil(Math.max(...weights)) + 0.5

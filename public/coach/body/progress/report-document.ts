@@ -1,12 +1,10 @@
-/**
- * Renders the weight report as black A4 pages: weigh-ins, then circumferences and a note. `color` is that of all text.
- */
+/** Renders the weight report as black A4 pages: weigh-ins, then circumferences and a note. */
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { difference, leanMass } from '../../../../domain/body.ts'
 import { date } from '../../../ui/dates.ts'
 import { dateRange } from '../../../ui/range.ts'
 import { printButton } from '../../printable.ts'
-import type { Measurement, measurementColumns } from '../measurements/girths.ts'
+import type { Measurement, measurementColumns } from '../measurements/measurements.ts'
 import { curveOf, HIGH, MARGIN, WIDE } from './report-chart.ts'
 import type { WeighInType } from './weigh-ins.ts'
 

@@ -8,17 +8,15 @@ import { storeRow } from '../../../rows/latest.ts'
 import { hasWrongGirth, isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { dateField, numberField, textField } from '../../../ui/field.ts'
+import { dateField, formEnd, numberField, textField } from '../../../ui/field.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { type Card, watchEditor } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { girthInputs } from '../measurements/form.ts'
-import type { Girths } from '../measurements/girths.ts'
-import { measured } from '../measurements/measurements.ts'
+import { type Girths, measured } from '../measurements/measurements.ts'
 import { followWeight, progress, putWeighIn, TYPE_WORDS, type WeighInType } from './weigh-ins.ts'
 
 interface Typed {
@@ -37,7 +35,7 @@ interface Form {
 
 const formOf = recordOf((_card: Card): Form => ({ isOpen: false, typed: null }))
 
-watchUnsaved({ isUnsaved: () => cardIsOpen() && formOf(openCard()).typed !== null })
+watchEditor((card) => formOf(card).typed !== null)
 
 /** The selected type. Kept for the next trainee, because coaches often record several meetings in a row. */
 let chosenType: WeighInType = 'home'
@@ -93,10 +91,7 @@ export function weighInForm(card: Card): TemplateResult {
         )}`
           : nothing
       }
-      <div class="buttons">
-        <button type="button" class="button" @click=${show(false)}>ביטול</button>
-        <button class="button main">שמור רשומה</button>
-      </div>
+      ${formEnd(show(false), 'שמור רשומה')}
     </form>`
 }
 

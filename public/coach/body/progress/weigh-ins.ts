@@ -20,10 +20,7 @@ export const progress = reading((card: Card) => {
   return rows.order('date', 'desc').limit(NEWEST)
 })
 
-/**
- * Returns the type of a weigh-in. Those from trainees have none: they count as a meeting if the coach measured the
- * trainee on that day.
- */
+/** A trainee's own weigh-in has no type. It counts as a meeting if the coach measured the trainee on that day. */
 export const weighInTypeOf = (
   { entry_type, date }: Pick<WeighIn, 'entry_type' | 'date'>,
   measured: readonly { date: string }[],
@@ -41,10 +38,7 @@ const conditions = reading((card: Card) => {
   return rows.notNull('body_fat_pct').order('date', 'desc')
 })
 
-/**
- * Returns the weigh-in with the highest lean mass ever, and the newest of equal ones. Loads the older weigh-ins on the
- * first call. Undefined until they have loaded.
- */
+/** Returns the weigh-in with the highest lean mass, the newest of equal ones. Undefined until all have loaded. */
 export function bestCondition(card: Card, newest: readonly WeighIn[]): Condition | undefined {
   conditions.begin(card)
   const all = conditions.of(card)

@@ -14,8 +14,7 @@ import { fold } from '../../../ui/fold.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { trend } from '../../../ui/trend.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { type Card, watchEditor } from '../../card.ts'
 import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 import './cardio.css'
@@ -97,7 +96,7 @@ function yearOf(card: Card): Pick<Logs, 'workouts'> & { isRead: boolean; cardio:
   return { isRead: true, cardio: cardio ?? null, workouts: read.workouts }
 }
 
-watchUnsaved({ isUnsaved: () => cardIsOpen() && hasNewTarget(openCard()) })
+watchEditor((card) => hasNewTarget(card))
 
 export const cardioSection: Section<Card> = {
   id: 'cardio',

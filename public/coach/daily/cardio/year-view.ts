@@ -1,7 +1,4 @@
-/**
- * Renders the calendar: a square for each day, and a line that says what was done on the pressed one. Three months are
- * shown at first, and all of them on a press.
- */
+/** Renders the calendar: a square for each day, and a line that says what was done on the pressed one. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { redraw, update } from '../../../ui/draw.ts'

@@ -18,9 +18,8 @@ import { placeBuiltMenu, readMenu, replaceMenu } from '../../../shared/menu-edit
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { showBuildMessage } from '../../build-message.ts'
-import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
+import { type Card, openCardOf, watchEditor } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { formOf } from '../../profile-form.ts'
 import { payWhenStored } from '../../unsaved-charges.ts'
@@ -28,7 +27,7 @@ import { menuOf, newMenuOf, writerOf } from './menu.ts'
 
 export const menuRequestOf = recordOf((_card: Card) => newMenuRequest())
 
-watchUnsaved({ isUnsaved: () => cardIsOpen() && isUnsent(menuRequestOf(openCard())) })
+watchEditor((card) => isUnsent(menuRequestOf(card)))
 
 export const menuBuilderOn = (card: Card): TemplateResult =>
   menuBuilder({

@@ -1,7 +1,4 @@
-/**
- * The alert about a trainee who may leave. A nightly check finds these trainees and suggests a message to each. The
- * coach sees the reasons, and sends the message or dismisses the alert.
- */
+/** The alert about a trainee who may leave: the coach sends them the suggested message, or dismisses the alert. */
 import { html, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'

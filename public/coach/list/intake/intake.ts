@@ -1,7 +1,4 @@
-/**
- * The lobby's list of questionnaires from people who want to be coached. Row rules show all of them to the platform's
- * owner and to coaches with the role admin, and show deputies those of their trainees.
- */
+/** The lobby's list of questionnaires from people who want to be coached. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'

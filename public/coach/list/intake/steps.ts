@@ -6,10 +6,7 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { loadIntakeForms } from './forms.ts'
 
-/**
- * Takes a step only if the questionnaire is still in the state before it: another coach or tab may have been faster,
- * and once work has begun there is no refund.
- */
+/** Takes a step only if the questionnaire is still in the state before it: another coach may have been faster. */
 export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund'): Promise<void> {
   if (!requireEdit()) return
   const step = await steps[action]()

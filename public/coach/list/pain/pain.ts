@@ -5,7 +5,7 @@ import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { dayMonth } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { openCard } from '../../card.ts'
 import { selectClient } from '../../select-client.ts'
@@ -13,7 +13,6 @@ import { panel, traineeOf } from '../../state.ts'
 import './pain.css'
 
 const DAYS = 21
-/** How many notes are shown at first. If only one more is left, it is shown too, instead of a button. */
 const SHOWN_FIRST = 2
 
 type Pain = Tables['exercise_notes']['row']
@@ -22,7 +21,6 @@ type Pain = Tables['exercise_notes']['row']
 const pains = reading((_panel: typeof panel) =>
   sb.rpc('recent_pains', { p_since: new Date(Date.now() - DAYS * 86_400_000).toISOString() }),
 )
-let showsAll = false
 
 export const painSection: Section<object> = {
   id: 'pain',
@@ -38,26 +36,23 @@ export const painSection: Section<object> = {
 }
 
 function view(notes: readonly Pain[]): TemplateResult {
-  const rest = showsAll || notes.length <= SHOWN_FIRST + 1 ? 0 : notes.length - SHOWN_FIRST
+  const { shown, more } = firstFew(pains, notes, SHOWN_FIRST, (left) => `עוד ${left}`)
+  const look = shown.length > SHOWN_FIRST + 1 ? 'lines' : 'clip' // whole texts, once the coach wants to see more
   return html`
     <section id="pain">
       <h2>🩹 התראות כאב/פציעה מהיומן (${notes.length})</h2>
-      <ul class="list">${notes.slice(0, notes.length - rest).map((pain) => html`<li>${row(pain)}</li>`)}</ul>
-      ${rest ? html`<button class="button bare" @click=${showAll}>עוד ${rest}</button>` : nothing}
+      <ul class="list">${shown.map((pain) => html`<li>${row(pain, look)}</li>`)}</ul>
+      ${more}
     </section>`
 }
 
-function showAll(): void {
-  showsAll = true
-  changed()
-}
-
-function row({ client_email, exercise_key, exercise_name, note, created_at }: Pain): TemplateResult {
+function row(pain: Pain, look: string): TemplateResult {
+  const { client_email, exercise_key, exercise_name, note, created_at } = pain
   const trainee = traineeOf(client_email)
   const words = html`
     <span class="text">
       <span class="clip"><b>${trainee?.name?.trim() || localPart(client_email)}</b> · ${exercise_name || exercise_key}</span>
-      <small class=${showsAll ? 'lines' : 'clip'} dir="auto">${note}</small>
+      <small class=${look} dir="auto">${note}</small>
     </span>
     <small class="quiet">${dayMonth(created_at)}</small>`
   // A studio member who isn't on the coach's list has no card here.

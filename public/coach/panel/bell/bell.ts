@@ -104,10 +104,7 @@ function card(notice: Notice): TemplateResult {
   return html`<button class="item bell-notice" @click=${press(open)}>${words}</button>`
 }
 
-/**
- * Waits for the list of trainees: without it, every trainee would look like a former one. Returns false if it didn't
- * load, or if the coach has closed the notices.
- */
+/** Without the list, every trainee looks like a former one. False if it didn't load, or the notices were closed. */
 async function knowsOwnTrainees(): Promise<boolean> {
   const opened = sheet
   const { error } = await ownTrainees.answer(panel)
@@ -132,14 +129,11 @@ function wayOn(notice: Notice, place: Place | undefined): (() => unknown) | null
 async function openFinishedWorkout(notice: Notice): Promise<void> {
   const card = await selectSection(notice.client_email!, 'workouts')
   if (!card) return
-  const { openWorkout } = await import('../../training/log/open.ts')
+  const { openWorkout } = await import('../../training/log/log.ts')
   await openWorkout(card, dataOf(notice).log_id)
 }
 
-/**
- * Opens the window that shows what is left on a member's punch card, and the packages that refill it. Members who train
- * with another coach have no card here.
- */
+/** Opens a window, because members who train with another coach have no trainee card here. */
 async function openPunchCard(email: string): Promise<void> {
   if (traineeOf(email)) {
     await selectClient(email)

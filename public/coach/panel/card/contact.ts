@@ -130,9 +130,7 @@ const acquisitionSource = lastChoice(async function saveAcquisition(email, sourc
 
 async function remove(contact: Contact, trainee: Trainee, close: () => unknown): Promise<void> {
   if (!requireChange(trainee.email) || !(await isSureToDelete(trainee))) return
-  show(contact, true)
+  update(contact, { isDeleting: true })
   if (await deleteClientCoach(trainee)) await close()
-  show(contact, false)
+  update(contact, { isDeleting: false })
 }
-
-const show = (contact: Contact, isDeleting: boolean): void => update(contact, { isDeleting })

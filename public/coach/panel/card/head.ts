@@ -1,7 +1,4 @@
-/**
- * The header of a trainee's card: name, health score, contact buttons, and facts that the coach should see at once.
- * Facts that need action are chips, and the others share a quiet line.
- */
+/** The header of a trainee's card. Facts that need action are chips, and the others share a quiet line. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../../domain/address.ts'
@@ -112,10 +109,7 @@ const missing = html`
   <span class="chip warn" role="alert">הציון לא חושב: חלק מהנתונים לא נטענו</span>
   <button class="button small" @click=${press(reloadFacts)}>נסה שוב</button>`
 
-/**
- * Renders a reason, as a chip if it costs points. The points are `ltr`: in right-to-left text, the minus of "(−5)"
- * would follow the digit.
- */
+/** The points are `ltr`: in right-to-left text, the minus of "(−5)" would follow the digit. */
 function reason(text: string, { email }: Trainee): TemplateResult {
   const [words, points] = text.split(/(\(−\d+\))/)
   if (!points) return html`<span>${words}</span>`

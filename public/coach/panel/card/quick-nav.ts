@@ -1,7 +1,4 @@
-/**
- * The quick navigation: a sticky row at the top of the card. It opens the most used tools, jumps to sections, and
- * highlights the section in view.
- */
+/** A sticky row on the card: it opens the most used tools, jumps to sections, and highlights the one in view. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { redraw } from '../../../ui/draw.ts'

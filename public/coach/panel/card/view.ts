@@ -1,11 +1,13 @@
 /** Renders a trainee's card: the header, the quick navigation and the sections. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../../domain/address.ts'
+import { signInHelp } from '../../../shared/profile/sign-in-help.ts'
+import { supportLink } from '../../../shared/support-link.ts'
 import { inColumns } from '../../../ui/columns.ts'
 import { inTwoSteps } from '../../../ui/in-two-steps.ts'
 import { areSettled, heldBack, settled, shownSections, viewsOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { marks, quickButtons, sections } from '../../sections.ts'
-import { askedNotice } from '../../trainee/asked/asked.ts'
 import './card.css'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
@@ -28,3 +30,12 @@ export function cardView(card: Card): TemplateResult {
     ${areSettled(head, card) ? below() : nothing}
     ${heldBack([...head, ...groups.flat()], card)}`
 }
+
+/** Says why the card of somebody who hasn't agreed yet to be this coach's trainee is empty, and whom to ask. */
+const askedNotice = ({ trainee }: Card): TemplateResult => html`
+  <section id="asked" class="card stack">
+    <h2>⏳ <bdi>${nameOf(trainee)}</bdi> עוד לא אישר שתהיה המאמן שלו</h2>
+    <p>הכתובת הזו כבר מוכרת במערכת: היה לה מאמן אחר, או שיש לה פאנל מאמן. לכן השאלה מחכה לו באפליקציית המתאמנים. אחרי שיענה "כן" ייפתחו כאן התוכנית, היומנים והצ׳אט.</p>
+    <p class="quiet">${signInHelp}</p>
+    <p class="quiet">הוא לא קורא מיילים, או לא מצליח להיכנס? מנהל המערכת יכול לאשר במקומו. ${supportLink()}</p>
+  </section>`

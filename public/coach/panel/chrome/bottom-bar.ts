@@ -8,7 +8,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { closeMobileSidebar, sidebarIsOpen, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
 import { panel } from '../../state.ts'
 import { unreadInList } from '../../unread.ts'
-import { type ChromeItem, home, inBottomBar, inLibraries, inManagement, onMark } from './items.ts'
+import { type ChromeItem, home, inBottomBar, inManagement, libraryItems, onMark } from './items.ts'
 
 const NAV_HIDDEN_KEY = 'zv_nav_hidden'
 let hidden = remembered(NAV_HIDDEN_KEY) === '1'
@@ -16,7 +16,6 @@ let hidden = remembered(NAV_HIDDEN_KEY) === '1'
 document.documentElement.classList.toggle('nav-hidden', hidden)
 
 export function bottomNav(): TemplateResult {
-  const libraries = inLibraries()
   const title = hidden ? 'הצג את סרגל הניווט' : 'הסתר את סרגל הניווט'
   return html`
     ${bottomBar('ניווט', [
@@ -28,9 +27,7 @@ export function bottomNav(): TemplateResult {
         current: sidebarIsOpen(),
         go: toggleMobileSidebar,
       },
-      ...(libraries.length
-        ? [{ icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraries) }]
-        : []),
+      { icon: '📚', label: 'מאגרים', go: () => openItems('מאגרים', libraryItems) },
       ...inBottomBar().map(item),
       { icon: '⚙️', label: 'ניהול', go: () => openItems('ניהול', inManagement()) },
     ])}

@@ -104,8 +104,11 @@ const foods: ChromeItem = { icon: '🥗', label: 'מזון', run: openLibrary('f
 const guide: ChromeItem = { icon: '📖', label: 'מדריך', run: openCoachGuide }
 const signOut: ChromeItem = { icon: '🚪', label: 'התנתק', run: logout }
 
+/** Returns those items that the coach has now. */
+const shown = (items: readonly ChromeItem[]) => () => items.filter((item) => item.shown?.() ?? true)
+
 /** The buttons in the top bar, on desktop screens. */
-const topBarItems: readonly ChromeItem[] = [
+export const inTopBar = shown([
   studio,
   studioSchedule,
   automaticReply,
@@ -115,24 +118,24 @@ const topBarItems: readonly ChromeItem[] = [
   deputies,
   settlement,
   home,
-]
+])
 /** The menu behind the top bar's last button, for items that are needed less often. */
-const topMenuItems: readonly ChromeItem[] = [exercises, foods, plans, branding, guide, ownApp, signOut]
+export const inTopMenu = shown([exercises, foods, plans, branding, guide, ownApp, signOut])
 
 /** The items of a phone's bottom bar before "ניהול". */
-const bottomBarItems: readonly ChromeItem[] = [
+export const inBottomBar = shown([
   { ...studio, label: 'סטודיו' },
   { ...studioSchedule, label: 'סטודיו' },
   group,
   { ...league, shown: () => !worksInStudio() },
-]
+])
 
 /** The items of the two sheets that a phone's bottom bar opens: "מאגרים" and "ניהול". */
-const libraryItems: readonly ChromeItem[] = [
+export const libraryItems: readonly ChromeItem[] = [
   { ...exercises, label: 'מאגר תרגילים' },
   { ...foods, label: 'מאגר מזון' },
 ]
-const manageItems: readonly ChromeItem[] = [
+export const inManagement = shown([
   studio,
   studioSchedule,
   automaticReply,
@@ -144,18 +147,7 @@ const manageItems: readonly ChromeItem[] = [
   { ...league, shown: worksInStudio },
   guide,
   signOut,
-]
+])
 
 export const onMark = (on: string | null | undefined) =>
   on ? html`<span class="chip accent">${on}</span>` : nothing
-
-const shown =
-  <Item extends ChromeItem>(items: readonly Item[]) =>
-  () =>
-    items.filter((item) => item.shown?.() ?? true)
-
-export const inTopBar = shown(topBarItems)
-export const inTopMenu = shown(topMenuItems)
-export const inBottomBar = shown(bottomBarItems)
-export const inLibraries = shown(libraryItems)
-export const inManagement = shown(manageItems)

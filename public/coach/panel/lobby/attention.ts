@@ -1,18 +1,15 @@
-/**
- * Lists trainees who need attention: unread messages, ending packages and coaching periods, pending
- * payments, large debts.
- */
+/** Lists trainees who need attention: unread messages, ending packages or coaching, unpaid packages, large debts. */
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd, hasAutoRenewal, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
 import { LARGE_DEBT, OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts } from '../../accounts.ts'
 import { selectClient } from '../../select-client.ts'
-import { type Package, panel, type Trainee, traineeOf } from '../../state.ts'
+import { type Package, panel, traineeOf } from '../../state.ts'
 import { unreadOf, unreadSince, unreadText } from '../../unread.ts'
 
 /** A line of the list. One trainee can have several. */
@@ -24,40 +21,28 @@ interface Attention {
   day?: string | null
 }
 
-/** How many lines are shown at first. If only one more is left, it is shown too, instead of a button. */
 const SHOWN_FIRST = 10
-let showsAll = false
 
 export const attentionSection: Section<object> = {
   id: 'attention',
   view() {
-    const kinds = needAttention()
-    const lines = kinds.flat()
+    // The first lines of each kind are shown first, as many of one as of another, but all of them keep their order.
+    const lines = needAttention().flatMap((kind) => kind.map((line, place) => ({ ...line, place })))
     if (!lines.length) return nothing
-    const shown = showsAll || lines.length <= SHOWN_FIRST + 1 ? lines : someOfEach(kinds)
+    const inTurn = lines.toSorted((a, b) => a.place - b.place)
+    const { shown, more } = firstFew(attentionSection, inTurn, SHOWN_FIRST, (left) => `עוד ${left}`)
+    const chosen = new Set(shown)
     return html`
       <section id="attention" aria-label="דורשים תשומת לב">
         <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${lines.length}</span></a></h2>
         <ul class="list" id="attention-list">
-          ${shown.map(row)}
-          ${shown.length < lines.length ? html`<li><button class="button bare" @click=${showAll}>עוד ${lines.length - shown.length}</button></li>` : nothing}
+          ${lines.filter((line) => chosen.has(line)).map(row)}
+          ${more === nothing ? nothing : html`<li>${more}</li>`}
         </ul>
       </section>`
   },
   load: () => accounts.answer(panel),
   waitsForData: true,
-}
-
-/** Returns the first lines of each kind, as many of one as of another, and keeps their order. */
-function someOfEach(kinds: readonly Attention[][]): Attention[] {
-  const places = kinds.flatMap((lines) => lines.map((line, place) => ({ line, place })))
-  const chosen = new Set(places.toSorted((a, b) => a.place - b.place).slice(0, SHOWN_FIRST))
-  return places.filter((one) => chosen.has(one)).map(({ line }) => line)
-}
-
-function showAll(): void {
-  showsAll = true
-  changed()
 }
 
 const row = ({ email, tone, line }: Attention) => html`
@@ -121,10 +106,7 @@ function isStillWithCoach(email: string): boolean {
 /** How early the end of a coaching period is announced, in days. */
 const SOON = 7
 
-/**
- * Returns trainees whose coaching period ends soon, and those whose has ended, if it doesn't renew by itself. Trainees
- * already listed for an ending package are left out.
- */
+/** Returns trainees whose coaching ends soon or has ended, except those who are listed for an ending package. */
 function coachings(packages: readonly Package[]): Attention[][] {
   const listed = new Set(
     packages
@@ -144,15 +126,9 @@ function coachings(packages: readonly Package[]): Attention[][] {
       isRecent(coaching_end)
     )
   })
-  const lines = (found: readonly Trainee[], tone: string, words: string) =>
-    found.map(({ email, coaching_end: day }) => ({ email, tone, line: `${words}${date(day)}`, day }))
-  const hasEnded = (trainee: Trainee) => daysToEnd(trainee)! < 0
-  return [
-    lines(
-      due.filter((trainee) => !hasEnded(trainee)),
-      'warn',
-      'הליווי מסתיים ב-',
-    ),
-    lines(due.filter(hasEnded), 'bad', 'הליווי הסתיים — '),
-  ]
+  const lines = (hasEnded: boolean, tone: string, words: string) =>
+    due
+      .filter((trainee) => daysToEnd(trainee)! < 0 === hasEnded)
+      .map(({ email, coaching_end: day }) => ({ email, tone, line: `${words}${date(day)}`, day }))
+  return [lines(false, 'warn', 'הליווי מסתיים ב-'), lines(true, 'bad', 'הליווי הסתיים — ')]
 }

@@ -28,10 +28,8 @@ export const soldThisMonth = reading(({ coachEmail }: typeof panel) => {
 })
 
 /** Returns this month's income so far, in shekels. Undefined until it is known. */
-export const revenueNow = (): number | undefined => {
-  const sold = soldThisMonth.of(panel)
-  return sold && sum(sold.map(({ plan_price }) => plan_price ?? 0))
-}
+export const revenueNow = (): number | undefined =>
+  soldThisMonth.of(panel)?.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)
 
 export const businessSection: Section<object> = {
   id: 'business',
@@ -102,8 +100,6 @@ const openLifetimeValue = async () =>
 
 const figure = (label: string, value: unknown, tone = '') => html`
   <span class=${tone}><b class="num">${value}</b><small>${label}</small></span>`
-
-const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0)
 
 const readAgain = () =>
   Promise.all([reloadFacts(), soldThisMonth.failure(panel) && soldThisMonth.load(panel)])

@@ -120,10 +120,7 @@ const PAUSE = 5000
 /** `isBack`: the coach has returned, or hasn't used the open panel for a while. Otherwise only news is loaded. */
 type Return = (isBack: boolean) => unknown
 
-/**
- * Keeps the panel current, which stays open all day: trainees log workouts and report payments, deputies propose
- * changes, and the platform's owner gives roles.
- */
+/** The panel stays open all day, while trainees, deputies and the platform's owner change what it shows. */
 const onReturn: readonly Return[] = [
   (isBack) => (isBack ? loadNotifications() : reloadNotices()),
   loadStudioWaiting,
@@ -184,14 +181,10 @@ async function comeBackTo(card: Card): Promise<void> {
  * doesn't reload for a new role, because the coach may be typing a message.
  */
 async function followCoach(): Promise<void> {
-  const shown = () =>
-    JSON.stringify([
-      autopilot,
-      panel.coachName,
-      panel.coachPhone,
-      panel.coachPlanPrices,
-      panel.coachBizNumber,
-    ])
+  const shown = () => {
+    const { coachName, coachPhone, coachPlanPrices, coachBizNumber } = panel
+    return JSON.stringify([autopilot, coachName, coachPhone, coachPlanPrices, coachBizNumber])
+  }
   const before = shown()
   const { data: coach } = await sb.from('coaches').select().eq('email', panel.coachEmail).maybeOne()
   if (!coach || shown() !== before) return // changed here in the meantime: this answer may be older

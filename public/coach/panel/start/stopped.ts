@@ -47,10 +47,7 @@ export async function showLoadError(error: Failure): Promise<void> {
   )
 }
 
-/**
- * The sign-in page usually follows at once. This screen stays if the browser asks about unsaved work and the coach
- * cancels leaving the page.
- */
+/** The sign-in page follows at once, unless the coach has unsaved work and cancels leaving this page. */
 export const showSignedOut = (): void =>
   stop(
     '🔒',

@@ -1,7 +1,4 @@
-/**
- * The assistant's answers to questions, from the data that the panel has loaded. The page computes the shown answer
- * again on every render, so it stays current while data loads or changes.
- */
+/** The assistant's answers to questions. The shown one is computed on every render, so it stays current. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { shownName } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'

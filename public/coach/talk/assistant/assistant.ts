@@ -1,7 +1,4 @@
-/**
- * The assistant in the lobby: takes a question or a command, shows the answer, and lists earlier questions. It matches
- * words and uses no AI.
- */
+/** The assistant in the lobby: answers questions and runs commands. It matches words and uses no AI. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'

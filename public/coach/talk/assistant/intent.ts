@@ -1,7 +1,4 @@
-/**
- * Interprets a line typed to the assistant: a question about all trainees, a command for one of them, or a request for
- * one trainee's details.
- */
+/** Interprets a line typed to the assistant: a question, a command for one trainee, or the name of one. */
 
 const questions = {
   help: /עזרה|פקודות|מה אתה יודע/,
@@ -25,10 +22,7 @@ export type Intent =
 
 const FREEZE_DAYS = 14
 
-/**
- * Tries the commands first, then the questions in their order. The first match wins: "מי מסיים היום" asks who finishes
- * soon, not for today's summary.
- */
+/** The first match wins: "מי מסיים היום" asks who finishes soon, not for today's summary. */
 export function intentOf(line: string): Intent {
   const text = line.trim()
   const reminded = text.match(/^(?:שלח\s+)?תזכורת\s+ל?(.+)$/)

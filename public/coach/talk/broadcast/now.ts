@@ -51,10 +51,7 @@ async function sendBroadcastPush(): Promise<void> {
   void ring(text.trim())
 }
 
-/**
- * Notifies the trainees. Those without notifications read the message in the group, so the coach is warned only if
- * nobody was notified.
- */
+/** Trainees without notifications read the message in the group. The coach is warned only if nobody was notified. */
 async function ring(text: string): Promise<void> {
   if (await pushToAll(senderTitle(), text)) toast('ההודעה נשלחה לכל המתאמנים ✓')
   else toast('ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו', 'err')

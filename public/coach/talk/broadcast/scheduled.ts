@@ -37,10 +37,7 @@ export function watchScheduled(): void {
   setInterval(loadScheduledMessages, INTERVAL)
 }
 
-/**
- * Returns the title of push notifications to all trainees. It doesn't call the platform's owner a coach, because the
- * owner also writes to people whom nobody coaches.
- */
+/** Names the sender. The platform's owner isn't called a coach: they also write to people whom nobody coaches. */
 export const senderTitle = (): string =>
   panel.coachEmail === settings.adminEmail
     ? panel.coachName || 'מנהל המערכת'
@@ -107,10 +104,7 @@ export async function canReachAllTrainees(): Promise<boolean> {
   return [ownTrainees, team].every((list) => list.of(panel) && !list.lastFailure(panel))
 }
 
-/**
- * Marks a message as sent before it is sent. If several panels try, only one gets the row back, and may send it. `day`:
- * the day that a daily message is sent for.
- */
+/** Marks a message as sent before it is sent. If several panels try, only one gets the row back, and may send it. */
 const claim = ({ id, recurring }: Scheduled, day: string) => {
   const rows = sb.from('scheduled_messages')
   const query = recurring

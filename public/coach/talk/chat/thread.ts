@@ -27,48 +27,41 @@ export function threadWith(client: string): PrivateThread {
   return thread
 }
 
-const newThread = (client: string, coach: string): PrivateThread => ({
-  client,
-  coach,
-  get me() {
-    return panel.coachEmail
-  },
-  words: coachWords,
-  ...rowsOf(client, coach),
-  sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${coachNameFor(client)}`, inShort(content)),
-  async refused({ code, message }, say) {
-    if (code !== '42501' && !/policy|permission/i.test(message)) return
-    if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')
-    else {
-      await checkOpenTrainee()
-      if (!traineeOf(client)) return say(coachWords.notSent(NO_ACCESS))
-    }
-    const missing = await missingRight(client)
-    if (missing) say(missing)
-  },
-})
-
-/** A coach who answers has seen the messages in the chat. */
-function rowsOf(client: string, coach: string): Pick<Thread, 'read' | 'store'> {
+function newThread(client: string, coach: string): PrivateThread {
   const rows = privateRows(
     coach,
     () => panel.coachEmail,
     () => client,
   )
   return {
-    ...rows,
+    client,
+    coach,
+    get me() {
+      return panel.coachEmail
+    },
+    words: coachWords,
+    read: rows.read,
     store(written, about) {
+      // A coach who answers has seen the messages in the chat.
       const newest = messages.of(threadWith(client))?.at(-1)
       if (newest) markChatSeen(client, newest.created_at)
       return rows.store(written, about)
     },
+    sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${coachNameFor(client)}`, inShort(content)),
+    async refused({ code, message }, say) {
+      if (code !== '42501' && !/policy|permission/i.test(message)) return
+      if (isDeputyFor(client)) say('אין הרשאה לשלוח — בודק למה…')
+      else {
+        await checkOpenTrainee()
+        if (!traineeOf(client)) return say(coachWords.notSent(NO_ACCESS))
+      }
+      const missing = await missingRight(client)
+      if (missing) say(missing)
+    },
   }
 }
 
-/**
- * Finds out why a coach can't write to a trainee: the database checks the coach's rights one by one. Returns a message that
- * names the first missing right or says that all are there. Null if the check failed.
- */
+/** Says which right the coach lacks to write to the trainee, or that none is missing. Null if the check failed. */
 async function missingRight(client: string): Promise<string | null> {
   const { data } = await sb.rpc('deputy_selftest', { p_client: client })
   if (!data) return null
@@ -83,10 +76,7 @@ export const inShort = (content: Message['content']): string =>
 
 let stopListening: (() => void) | null = null
 
-/**
- * Loads a chat and receives its new messages until another chat is opened. `heard`: called when the trainee writes or a
- * meeting changes.
- */
+/** Follows a chat until another one is opened. Calls `heard` when the trainee writes or a meeting changes. */
 export function openThread(client: string, heard: () => void): void {
   const thread = threadWith(client)
   const stopPrevious = stopListening

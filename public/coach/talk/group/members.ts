@@ -8,10 +8,7 @@ import { loadAllTrainees, loadClients } from '../../trainees.ts'
 export const whenGroupKnown = async (): Promise<Answer<unknown>> =>
   panel.canEdit ? { data: null, error: null } : loadAllTrainees()
 
-/**
- * Returns the coach whose group the panel uses. Deputies who have neither editing rights nor trainees of their own use
- * their senior coach's group.
- */
+/** Deputies who have neither editing rights nor trainees of their own use their senior coach's group. */
 export const groupCoach = (): string =>
   panel.canEdit || panel.clients.some(({ isSharedBySenior }) => !isSharedBySenior)
     ? panel.coachEmail

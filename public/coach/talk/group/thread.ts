@@ -42,10 +42,7 @@ const newThread = (coach: string): GroupThread => ({
 
 const listened = new WeakSet<Thread>()
 
-/**
- * Loads the group chat. The first call also starts to receive new messages, and loads once more when the connection for
- * them is open, so that none is missed in between.
- */
+/** The first call also listens for new messages. It loads again once connected, so that none is missed. */
 export function readGroup(thread: GroupThread): void {
   const read = () => messages.load(thread)
   void read()

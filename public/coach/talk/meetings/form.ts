@@ -16,8 +16,7 @@ import { checkField, dateField, selectField, textField, timeField } from '../../
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { type Card, watchEditor } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { noticeTo } from '../../write-to-trainee.ts'
@@ -59,11 +58,9 @@ const fields = editing(
   fieldsOf,
 )
 
-watchUnsaved({
-  isUnsaved() {
-    const form = cardIsOpen() && formOf(openCard()).opened
-    return !!form && fields.isTyped(form)
-  },
+watchEditor((card) => {
+  const form = formOf(card).opened
+  return !!form && fields.isTyped(form)
 })
 
 export function openForm(card: Card, meeting?: Meeting): void {
@@ -214,10 +211,7 @@ function notice(meeting: Described, changes: Partial<Described>, isNew: boolean)
   return `📅 ${told}:\n${describe(meeting)}`
 }
 
-/**
- * Returns whether the meeting may be saved. If it overlaps another one, the coach is asked. If the other meetings can't
- * be loaded, it is saved without asking.
- */
+/** Asks the coach if the meeting overlaps another one. If the others can't be loaded, it is saved without asking. */
 async function mayClash(values: Described, edited?: Meeting | null): Promise<boolean> {
   const midnight = new Date(values.starts_at)
   midnight.setHours(0, 0, 0, 0)

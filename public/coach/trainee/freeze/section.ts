@@ -14,8 +14,7 @@ import { money } from '../../money.ts'
 import { frozenElsewhere } from '../../profile-form.ts'
 import { loadClients } from '../../trainees.ts'
 import { noticeTo } from '../../write-to-trainee.ts'
-import { askDays, forDays } from './days.ts'
-import { mayFreeze, storeFreeze } from './freeze.ts'
+import { askDays, forDays, mayFreeze, storeFreeze } from './freeze.ts'
 
 /** Starts open if the trainee is frozen, because a freeze is easily forgotten. */
 export const freezeSection: Section<Card> = {

@@ -13,8 +13,7 @@ import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { type Card, watchEditor } from '../../card.ts'
 import { accepted, mayEdit, requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import './notes.css'
@@ -50,7 +49,7 @@ const notes = reading((card: Card) =>
 /** The note that the coach is writing. */
 const draftOf = recordOf((_card: Card) => ({ text: '', kind: 'note' as Kind }))
 
-watchUnsaved({ isUnsaved: () => cardIsOpen() && !!draftOf(openCard()).text.trim() })
+watchEditor((card) => !!draftOf(card).text.trim())
 
 export const notesSection: Section<Card> = {
   id: 'notes',

@@ -2,6 +2,8 @@
 import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
+import { redraw } from '../../../ui/draw.ts'
+import { jumpTo } from '../../../ui/fold.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 
@@ -32,3 +34,13 @@ interface Shown {
 }
 
 export const logOf = recordOf((_card: Card): Shown => ({ picked: [], opened: null, showsAll: false }))
+
+/** Opens the workout that a notice is about, unless it was deleted. The loaded ones may be older than the notice. */
+export async function openWorkout(card: Card, id: unknown): Promise<void> {
+  await workouts.load(card)
+  const found = knownLogs(card).find((log) => log.id === id)
+  if (!found || !card.isOpen()) return
+  Object.assign(logOf(card), { opened: found.id, showsAll: true })
+  redraw()
+  jumpTo(`workout-${found.id}`)
+}

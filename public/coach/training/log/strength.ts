@@ -1,7 +1,4 @@
-/**
- * Calculates whether a trainee gets stronger: their estimated one-rep maximum in one exercise, for each week of the
- * training cycle. Volume can't show that, only whether they did more.
- */
+/** Estimates a trainee's strength in an exercise for each week. Volume can't show that, only whether they did more. */
 import { type Cycle, cycleStart, weekSince } from '../../../../domain/training/cycle-weeks.ts'
 import { type LoggedExercise, type LoggedSet, readExercises } from '../../../../domain/training/logged-set.ts'
 import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
@@ -26,10 +23,7 @@ const distinct = (names: readonly (string | null)[]): string[] => [
 /** Names of the logged training days, most recent first. */
 export const loggedDays = (logs: Logs): string[] => distinct(logs.map(({ day_name }) => day_name))
 
-/**
- * Returns the compound exercises of a training day, or all of its exercises if none is compound. `leavesOut` tells
- * whether the day has others too.
- */
+/** Returns the day's compound exercises, or all if none is compound. `leavesOut`: the day has others too. */
 export function exercisesToFollow(logs: Logs, day: string): { names: string[]; leavesOut: boolean } {
   const ofDay = logs.filter(({ day_name }) => day_name === day)
   const all = distinct(ofDay.flatMap(({ exercises }) => readExercises(exercises).map(({ name }) => name)))

@@ -1,7 +1,4 @@
-/**
- * Builds a training plan from photos, with a server function. The coach pays only when the plan is delivered, so the
- * price and the balance are checked right before the build.
- */
+/** Builds a plan from photos. The coach pays on delivery, so the price and the balance are checked before the build. */
 import { nameOf } from '../../../../domain/address.ts'
 import { PHOTO_PLAN, photoPlanCost } from '../../../../domain/credits.ts'
 import { number } from '../../../../domain/numbers.ts'
@@ -19,7 +16,6 @@ import { requireEdit } from '../../edit-rights.ts'
 import { formOf } from '../../profile-form.ts'
 import { panel } from '../../state.ts'
 import { handOverDays, mayTakeDays } from '../plan/plan.ts'
-import { keepInAlbum } from './album.ts'
 import { areComplete, type Girths, noGirths } from './girths.ts'
 
 /** Returns the price of the next plan in credits. Null if it couldn't be read. */
@@ -33,10 +29,7 @@ export async function readPhotoPlanCost(): Promise<number | null> {
   return data && photoPlanCost(data.length)
 }
 
-/**
- * Why nothing was built, or null on success. `why` is empty if the coach can already see the reason.
- * `lacksCredits`: the window closes, and the credit shop opens.
- */
+/** Why nothing was built, or null on success. `why` is empty if the coach can already see the reason. */
 type Ended = { why: string; lacksCredits?: true } | null
 
 interface Asked {
@@ -113,8 +106,8 @@ interface Delivery extends Built {
 }
 
 async function deliver(card: Card, built: Delivery): Promise<void> {
-  const { plan, weak_points = [], price, copies, measurements } = built
-  const isKept = await keepInAlbum(card, { photos: copies, measurements, weakPoints: weak_points })
+  const { plan, weak_points, price } = built
+  const isKept = await keepInAlbum(card, built)
   const isTaken = await handOverDays(card, openDays(plan))
   const open = openCardOf(card)
   if (open && isKept) void loadBodyAlbum(open)
@@ -126,6 +119,24 @@ async function deliver(card: Card, built: Delivery): Promise<void> {
   await chargeDelivered({ amount: price, label: 'תוכנית לפי תמונות', kind: 'photo_plan' })
   const weak = weak_points.length ? ` · נקודות חלשות: ${weak_points.join(', ')}` : ''
   toast(`✅ תוכנית נבנתה לפי התמונות${weak}`, 'ok', { seconds: 5 })
+}
+
+/** Stores as many photos as possible in the trainee's private album. Returns false if there are none in it. */
+async function keepInAlbum({ email }: Card, built: Delivery): Promise<boolean> {
+  const { copies, measurements, weak_points } = built
+  const now = Date.now()
+  const bucket = sb.storage('body-photos')
+  const uploads = await Promise.all(
+    copies.map((photo, index) => {
+      const ending = photo.type.split('/')[1]?.replace('jpeg', 'jpg') || 'jpg'
+      const contentType = photo.type || 'image/jpeg'
+      return bucket.upload(`${email}/${now}_${index}.${ending}`, photo, { contentType, overwrite: true })
+    }),
+  )
+  const photo_paths = uploads.flatMap(({ data }) => data?.path ?? [])
+  if (!photo_paths.length) return false
+  const row = { client_email: email, coach_email: panel.coachEmail, photo_paths, measurements, weak_points }
+  return !(await sb.from('body_photos').insert(row)).error
 }
 
 /** Call after the window has closed for lack of credits. */

@@ -11,7 +11,7 @@ export interface Girths {
 export const noGirths: Girths = { waist: null, leg: null, shoulders: null, arm: null, iliac: null }
 
 /** The smallest and largest measurement that the form accepts. */
-export const [LEAST, MOST] = [15, 250]
+const [LEAST, MOST] = [15, 250]
 
 const GIRTHS: readonly (readonly [name: keyof Girths, label: string, example: number])[] = [
   ['waist', 'מותן', 80],

@@ -14,9 +14,8 @@ import {
 import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../../shared/plan-builder/template.ts'
 import { press } from '../../../ui/button.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { showBuildMessage } from '../../build-message.ts'
-import { type Card, cardIsOpen, openCard } from '../../card.ts'
+import { type Card, watchEditor } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { formOf } from '../../profile-form.ts'
 import { me } from '../../state.ts'
@@ -26,9 +25,7 @@ import { handOverDays, mayTakeDays } from './plan.ts'
 
 export const planRequestOf = recordOf((_card: Card): PlanRequest => newPlanRequest())
 
-watchUnsaved({
-  isUnsaved: () => cardIsOpen() && (isUnsent(planRequestOf(openCard())) || isTemplateUnsaved(openCard())),
-})
+watchEditor((card) => isUnsent(planRequestOf(card)) || isTemplateUnsaved(card))
 
 export const planBuilders = (card: Card): TemplateResult => html`
   ${templateBox(card)}

@@ -1,9 +1,4 @@
-/**
- * The training plans on trainees' cards, one for each opening of a card.
- *
- * A builder keeps the card that it started with. `mayTakeDays(card)` says whether a new plan may replace the current
- * one, which must have loaded. `handOverDays(card, days)` then puts the finished days into the editor.
- */
+/** The training plans on trainees' cards, one for each opening of a card. */
 import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import type { OpenPlan } from '../../../../domain/training/archive.ts'
@@ -102,12 +97,10 @@ async function save(
 
 watchPlan(() => (cardIsOpen() ? planOf(openCard()) : null))
 
+/** Whether a new plan may replace the current one, which must have loaded. */
 export const mayTakeDays = (card: Card): boolean => mayEdit() && planOf(card).isRead
 
-/**
- * Puts the days into the editor, where they wait for "שמור תוכנית". Returns the card that has them. Null if the
- * trainee's card is closed or their plan hasn't loaded.
- */
+/** Puts the days into the editor, and returns the card. Null if it is closed or the plan hasn't loaded. */
 export async function handOverDays(card: Card, days: Day[]): Promise<Card | null> {
   const open = openCardOf(card)
   if (!open) return null

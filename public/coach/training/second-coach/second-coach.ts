@@ -140,10 +140,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   if (how === 'failed') toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err', { seconds: 6 })
 }
 
-/**
- * Fills in the request forms on the card, so that the coach sees there what was asked. The number of days is set there
- * too, because it overrides the text.
- */
+/** Fills in the card's request forms, for the coach to see. The number of days is set too: it overrides the text. */
 function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
   const word = goalWord(goal)
   const limits = typed.trim()

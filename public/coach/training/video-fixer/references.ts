@@ -23,10 +23,7 @@ export interface BrokenReference {
 /** The storage folder of videos that coaches have uploaded. */
 const COACH_FOLDER = '/coach-exercises/'
 
-/**
- * Checks the active days of each plan. Plans in the old format, without an archive, are left alone. `site` is any
- * address on this site.
- */
+/** Leaves plans in the old format alone, which have no archive. `site` is any address on this site. */
 export function brokenReferences(
   plans: readonly { client_email: string; plan: unknown }[],
   library: Library,

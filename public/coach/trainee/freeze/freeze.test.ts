@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { typedDays } from './days.ts'
+import { typedDays } from './freeze.ts'
 
 test.each([
   ['14', 14],
