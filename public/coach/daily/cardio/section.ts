@@ -8,7 +8,7 @@ import { sb } from '../../../backend.ts'
 import { changePerson } from '../../../rows/latest.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { changed } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { numberField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
@@ -158,9 +158,7 @@ const targetForm = (card: Card): TemplateResult => html`
       value: targetOf(card) || null,
       placeholder: 'ללא',
       whole: true,
-      input: (minutes) => {
-        shownOf(card).typed = minutes
-      },
+      input: (typed) => update(shownOf(card), { typed }),
     })}
     <button class="button">שמור יעד</button>
   </form>

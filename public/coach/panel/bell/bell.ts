@@ -64,8 +64,6 @@ async function openNotices(): Promise<void> {
   if (opened.isOpen) void markRead()
 }
 
-const closeNotices = async () => sheet?.close()
-
 /** Marks the new notices as read. The bell's count disappears at once, here and on the coach's other devices. */
 async function markRead(): Promise<void> {
   const opened = unseen()
@@ -88,7 +86,7 @@ function card(notice: Notice): TemplateResult {
   const open = async () => {
     pressed.add(notice.id)
     if (place === 'debts' && !(await knowsOwnTrainees())) return
-    await closeNotices()
+    await sheet?.close()
     await lead?.()
   }
   // A lead's notice contains a phone link, so it can't be a button. Its title is one, and covers the whole notice.

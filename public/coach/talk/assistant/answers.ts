@@ -129,18 +129,13 @@ const answers: Record<Question, () => Said> = {
 
   ending() {
     const found = panel.clients
-      .flatMap((trainee) => {
-        const days = daysToEnd(trainee)
-        return days !== null && days >= -7 && days <= 14 && !isFrozen(trainee.frozen_until)
-          ? [{ trainee, days }]
-          : []
-      })
-      .sort((one, other) => one.days - other.days)
+      .filter((trainee) => endsWithin(-7, 14, trainee) && !isFrozen(trainee.frozen_until))
+      .sort((one, other) => daysToEnd(one)! - daysToEnd(other)!)
     if (!found.length) return { markup: success('אף אחד לא מסיים בשבועיים הקרובים'), answer: 'אין מסיימים' }
     return {
       markup: list(
         html`<b>${counted(found.length, 'אחד מסיים', 'מסיימים')} בקרוב:</b>`,
-        found.map(({ trainee, days }) => [trainee, whenEnds(days)]),
+        found.map((trainee) => [trainee, whenEnds(daysToEnd(trainee)!)]),
       ),
       answer: `מסיימים: ${found.length}`,
     }
@@ -148,16 +143,13 @@ const answers: Record<Question, () => Said> = {
 
   away() {
     const found = panel.clients
-      .flatMap((trainee) => {
-        const days = daysAway(trainee)
-        return days !== null && days >= 7 ? [{ trainee, days }] : []
-      })
-      .sort((one, other) => other.days - one.days)
+      .filter((trainee) => (daysAway(trainee) ?? 0) >= 7)
+      .sort((one, other) => daysAway(other)! - daysAway(one)!)
     if (!found.length) return { markup: success('כולם נכנסו בשבוע האחרון 👏'), answer: 'כולם פעילים' }
     return {
       markup: list(
         html`<b>${counted(found.length, 'אחד לא נכנס', 'לא נכנסו')} שבוע+:</b>`,
-        found.map(({ trainee, days }) => [trainee, html`<span class="tone warn">${days} ימים</span>`]),
+        found.map((trainee) => [trainee, html`<span class="tone warn">${daysAway(trainee)} ימים</span>`]),
         12,
       ),
       answer: `לא נכנסו: ${found.length}`,
@@ -195,10 +187,7 @@ const answers: Record<Question, () => Said> = {
 
   summary() {
     const [active, risky] = [panel.clients.filter((one) => isActive(one)).length, atRisk().length]
-    const ending = panel.clients.filter((trainee) => {
-      const days = daysToEnd(trainee)
-      return days !== null && days >= 0 && days <= 7
-    })
+    const ending = panel.clients.filter((trainee) => endsWithin(0, 7, trainee))
     return {
       markup: plain(html`
         <p><b>📋 סיכום להיום:</b></p>
@@ -283,6 +272,11 @@ const list = (title: TemplateResult, lines: readonly Line[], most = lines.length
 const earned = (): string => {
   const revenue = revenueNow()
   return revenue === undefined ? '—' : inShekels(revenue)
+}
+
+function endsWithin(from: number, to: number, trainee: Trainee): boolean {
+  const days = daysToEnd(trainee)
+  return days !== null && days >= from && days <= to
 }
 
 function whenEnds(days: number): TemplateResult {

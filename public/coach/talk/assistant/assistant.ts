@@ -59,9 +59,7 @@ export function assistantBox(lobby: object): TemplateResult {
         label: 'שאלה לעוזר הפאנל',
         placeholder: 'נסה: כמה לקוחות פעילים · מי חייב כסף · פרטי לקוח [שם]',
         value: box.question,
-        input: (question) => {
-          box.question = question
-        },
+        input: (question) => update(box, { question }),
       })}</div>
       <button class="button">שאל</button>
     </form>

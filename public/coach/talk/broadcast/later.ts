@@ -16,7 +16,7 @@ import { empty } from '../../../ui/loading.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
-import { loadScheduledMessages, mine, type Scheduled, scheduled, sendLate } from './scheduled.ts'
+import { loadScheduledMessages, type Scheduled, scheduled, sendLate } from './scheduled.ts'
 
 type Type = 'once' | 'recurring'
 
@@ -40,7 +40,7 @@ export const laterView = (): TemplateResult => html`
     ${draft.type === 'once' ? moment() : timeField({ label: 'שעה יומית', value: draft.daily, change: (daily) => type({ daily }) })}
     <button class="button main">+ הוסף תזמון</button>
   </form>
-  ${scheduled.view(mine, `הטעינה נכשלה: ${scheduled.failure(mine)?.message ?? ''}`, list)}`
+  ${scheduled.view(panel, `הטעינה נכשלה: ${scheduled.failure(panel)?.message ?? ''}`, list)}`
 
 const moment = () => html`
   <div class="field">

@@ -19,9 +19,7 @@ export const nowView = (): TemplateResult => html`
     placeholder: 'למשל: יש לך אימון היום — בהצלחה! 💪',
     rows: 5,
     value: draft.text,
-    input: (text) => {
-      draft.text = text
-    },
+    input: (text) => show({ text }),
   })}
   <div class="sending">
     <button type="button" class="button main tall" @click=${press(sendBroadcastPush)}>

@@ -16,16 +16,13 @@ import { pushToAll } from '../group/members.ts'
 
 export type Scheduled = Tables['scheduled_messages']['row']
 
-/** The key for `scheduled`: the list belongs to the panel, not to one opening of a sheet. */
-export const mine = {}
-
-export const scheduled = reading((_mine: object) =>
-  sb.from('scheduled_messages').select().eq('coach_email', panel.coachEmail).order('scheduled_time'),
+export const scheduled = reading(({ coachEmail }: typeof panel) =>
+  sb.from('scheduled_messages').select().eq('coach_email', coachEmail).order('scheduled_time'),
 )
 
 /** Loads the messages and sends those that are due. */
 export async function loadScheduledMessages(): Promise<void> {
-  await sendDue((await scheduled.load(mine)) ?? [])
+  await sendDue((await scheduled.load(panel)) ?? [])
 }
 
 /** How often an open panel checks for due messages, in ms. */
@@ -56,7 +53,7 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
 
 async function send(message: Scheduled, day: string): Promise<void> {
   const { data } = await claim(message, day)
-  if (!data?.length) return void (await scheduled.load(mine)) // another panel was faster: show what it stored
+  if (!data?.length) return void (await scheduled.load(panel)) // another panel was faster: show what it stored
   show(data[0]!)
   const isSent = await pushToAll(senderTitle(), message.message ?? '', () => panel.clients)
   if (!isSent) show((await giveBack(message)).data?.[0])
@@ -121,5 +118,5 @@ const giveBack = ({ id, sent, last_sent_date }: Scheduled) =>
   sb.from('scheduled_messages').update({ sent, last_sent_date }).eq('id', id).returning()
 
 const show = (message?: Scheduled): void => {
-  if (message) scheduled.change(mine, (rows) => rows.map((row) => (row.id === message.id ? message : row)))
+  if (message) scheduled.change(panel, (rows) => rows.map((row) => (row.id === message.id ? message : row)))
 }

@@ -8,6 +8,7 @@ import { postView } from '../../../shared/community/post.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
+import { update } from '../../../ui/draw.ts'
 import { textInput } from '../../../ui/field.ts'
 import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -42,9 +43,7 @@ const postForm = () => html`
       label: HINT,
       placeholder: HINT,
       value: draft.text,
-      input: (text) => {
-        draft.text = text
-      },
+      input: (text) => update(draft, { text }),
     })}
     <button class="button main">פרסם</button>
   </form>`

@@ -11,7 +11,7 @@ import type { Thread } from '../../../shared/chat/thread.ts'
 import { markAllSeen } from '../../../shared/chat/unread.ts'
 import { openChatWindow, pollWhileOpen } from '../../../shared/chat/window.ts'
 import { time } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { selectSection } from '../../select-client.ts'
@@ -23,10 +23,13 @@ import { offerNames } from './mention.ts'
 import { type GroupThread, groupThread, readGroup } from './thread.ts'
 import { checkAndSendWeeklySummary } from './weekly-summary.ts'
 
-type Target = 'all' | 'specific'
+/** One opening of the window. */
+interface Opening {
+  target: 'all' | 'specific'
+}
 
 /** The group that a window shows. It never changes while the window is open: the coach may be writing to it. */
-const shownGroup = reading(async (_window: object): Promise<Answer<GroupThread>> => {
+const shownGroup = reading(async (_opening: Opening): Promise<Answer<GroupThread>> => {
   const { error } = await whenGroupKnown()
   if (error) return { data: null, error }
   const thread = groupThread()
@@ -35,12 +38,7 @@ const shownGroup = reading(async (_window: object): Promise<Answer<GroupThread>>
 })
 
 export function openGroupChat(): void {
-  let target: Target = 'all'
-  const setTarget = (next: Target) => {
-    target = next
-    changed()
-  }
-  const opened = {}
+  const opened: Opening = { target: 'all' }
   async function choose(email: string) {
     await dialog.close()
     if (await selectSection(email, 'chat'))
@@ -63,7 +61,7 @@ export function openGroupChat(): void {
           days: true,
           seen: () => markAllSeen(thread),
         }),
-        forWriters(() => [targetRow(target, setTarget, choose), target === 'all' ? write(thread) : nothing]),
+        forWriters(() => [targetRow(opened, choose), opened.target === 'all' ? write(thread) : nothing]),
       ]),
   })
   void shownGroup.load(opened)
@@ -86,23 +84,19 @@ function line(row: Message, { me }: Thread): TemplateResult {
 }
 
 /** Lets the coach write to everybody or choose one trainee, which opens their private chat instead. */
-const targetRow = (
-  target: Target,
-  setTarget: (target: Target) => void,
-  choose: (email: string) => unknown,
-): TemplateResult => html`
+const targetRow = (opened: Opening, choose: (email: string) => unknown): TemplateResult => html`
   <div class="row wrap send-to">
-    ${choice<Target>({
+    ${choice<Opening['target']>({
       label: 'שלח אל:',
-      chosen: target,
+      chosen: opened.target,
       choices: [
         ['all', '👥 כולם'],
         ['specific', '👤 מתאמן ספציפי'],
       ],
-      choose: setTarget,
+      choose: (target) => update(opened, { target }),
     })}
     ${
-      target === 'specific' && panel.clients.length
+      opened.target === 'specific' && panel.clients.length
         ? selectInput({
             label: 'בחר מתאמן מהרשימה כדי לפתוח איתו שיחה',
             value: '',

@@ -7,6 +7,7 @@ import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dateTime } from '../../../ui/dates.ts'
+import { update } from '../../../ui/draw.ts'
 import { selectInput, textInput } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -79,17 +80,13 @@ function writeNote(card: Card): TemplateResult {
         label: 'הערה חדשה',
         placeholder: 'הוסף הערה, שיחה, החלטה...',
         value: draft.text,
-        input: (text) => {
-          draft.text = text
-        },
+        input: (text) => update(draft, { text }),
       })}</span>
       ${selectInput({
         label: 'סוג',
         value: draft.kind,
         choices: kinds,
-        change: (kind) => {
-          draft.kind = kind
-        },
+        change: (kind) => update(draft, { kind }),
       })}
       <button class="button">+ הוסף</button>
     </form>`

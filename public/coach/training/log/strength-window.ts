@@ -41,7 +41,7 @@ function view(card: Card): TemplateResult {
       label: 'יום אימון',
       chosen: day,
       choices: days.map((name) => [name, name] as const),
-      choose: (day) => choose({ day, exercise: '' }),
+      choose: (day) => update(chosen, { day, exercise: '' }),
     })}
     ${
       names.length
@@ -49,14 +49,12 @@ function view(card: Card): TemplateResult {
             label: leavesOut ? 'תרגיל · מורכבים בלבד' : 'תרגיל',
             chosen: exercise,
             choices: names.map((name) => [name, name] as const),
-            choose: (exercise) => choose({ day, exercise }),
+            choose: (exercise) => update(chosen, { day, exercise }),
           })
         : html`<p class="quiet">אין תרגילים ביום הזה</p>`
     }
     ${exercise ? curve(exercise, strengthByWeek(card.trainee, logs, day, exercise)) : nothing}`
 }
-
-const choose = (choice: typeof chosen): void => update(chosen, choice)
 
 function curve(exercise: string, weeks: readonly StrengthWeek[]): TemplateResult {
   const [first, last] = [weeks[0], weeks.at(-1)]

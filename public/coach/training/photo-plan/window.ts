@@ -135,18 +135,14 @@ function girths({ card }: PhotoPlan): TemplateResult {
           label,
           placeholder: String(example),
           value: filled.girths[name],
-          input: (girth) => {
-            filled.girths = { ...filled.girths, [name]: girth }
-          },
+          input: (girth) => update(filled, { girths: { ...filled.girths, [name]: girth } }),
         }),
       )}
       ${selectField({
         label: 'ימי אימון',
         value: filled.days,
         choices: DAYS.map((count): [number, string] => [count, String(count)]),
-        change: (days) => {
-          filled.days = days
-        },
+        change: (days) => update(filled, { days }),
       })}
     </div>`
 }

@@ -69,26 +69,20 @@ function view(quick: QuickGen): TemplateResult {
         label: 'מטרה',
         value: quick.goal,
         choices: GOALS,
-        change: (goal) => {
-          quick.goal = goal
-        },
+        change: (goal) => update(quick, { goal }),
       })}
       ${selectField({
         label: 'ימי אימון בשבוע',
         value: quick.days,
         choices: DAYS.map((count): [number, string] => [count, String(count)]),
-        change: (days) => {
-          quick.days = days
-        },
+        change: (days) => update(quick, { days }),
       })}
     </div>
     ${textArea({
       label: 'מגבלות רפואיות / העדפות (חופשי)',
       placeholder: 'למשל: כאב בכתף שמאל, בלי חלב...',
       value: quick.limits,
-      input: (limits) => {
-        quick.limits = limits
-      },
+      input: (limits) => update(quick, { limits }),
     })}
     ${
       since === null

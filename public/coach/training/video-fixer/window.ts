@@ -11,6 +11,7 @@ import { storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
+import { update } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { empty, loading } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -112,9 +113,7 @@ const question = (row: BrokenReference): TemplateResult => html`
                 score < 1 ? `${name} (${Math.round(score * 100)}%)` : name,
               ]),
             ],
-            change: (id) => {
-              row.pick = id
-            },
+            change: (pick) => update(row, { pick }),
           })
         : html`<p class="quiet">לא נמצא תרגיל מתאים — יש לבחור ידנית בעורך התוכנית</p>`
     }
