@@ -5,7 +5,7 @@ import { sb } from '../backend.ts'
 import { reading } from '../rows/reading.ts'
 import { monthYear } from '../ui/dates.ts'
 import { untilShown } from '../ui/draw.ts'
-import { fold } from '../ui/fold.ts'
+import { type Fold, fold } from '../ui/fold.ts'
 import { keepInView } from '../ui/keep-in-view.ts'
 import { accounts, changeAccount, loadAccount } from './accounts.ts'
 import { type Card, cardIsOpen, openCard } from './card.ts'
@@ -108,10 +108,7 @@ export function paidMonths(card: Card, payment?: DebtTransaction | null): string
     : ''
 }
 
-interface Line {
-  id: string
-  icon: string
-  title: unknown
+interface Line extends Pick<Fold, 'id' | 'icon' | 'title'> {
   summary(read: Money): unknown
   startsOpen?(read: Money): boolean
   tools?(read: Money): unknown
@@ -119,15 +116,13 @@ interface Line {
 }
 
 /** Renders a section of the card about money. If the data failed to load, it shows an error and nothing to edit. */
-export function moneyLine(card: Card, line: Line) {
+export function moneyLine(card: Card, { summary, startsOpen, tools, body, ...line }: Line) {
   const read = money.of(card)
   return fold({
-    id: line.id,
-    icon: line.icon,
-    title: line.title,
-    summary: money.gist(card, line.summary),
-    startsOpen: read ? !!line.startsOpen?.(read) : null,
-    tools: read && line.tools?.(read),
-    body: () => money.view(card, 'הנתונים הכספיים לא נטענו', line.body),
+    ...line,
+    summary: money.gist(card, summary),
+    startsOpen: read ? !!startsOpen?.(read) : null,
+    tools: read && tools?.(read),
+    body: () => money.view(card, 'הנתונים הכספיים לא נטענו', body),
   })
 }

@@ -32,14 +32,6 @@ import './cycle.css'
 
 type Cycle = Tables['cycles']['row']
 
-interface Fields {
-  status: string
-  goal: string
-  start: string
-  details: string
-  compounds: Compound[]
-}
-
 const cycles = reading((card: Card) => sb.from('cycles').select().eq('client_email', card.email).maybeOne())
 const form = editing(cycles, fieldsOf)
 watchEditor(form.isTyped)
@@ -48,7 +40,8 @@ const newCompound = (): Compound => ({ id: newRequestKey(), name: '', dose: '', 
 /** The rows shown in an empty table. They keep their ids when the cycle is loaded again. */
 const emptyRows = [newCompound(), newCompound()]
 
-function fieldsOf(cycle: Cycle | null): Fields {
+type Fields = ReturnType<typeof fieldsOf>
+function fieldsOf(cycle: Cycle | null) {
   const compounds = compoundsOf(cycle?.compounds)
   return {
     status: cycle?.status ?? 'natural',

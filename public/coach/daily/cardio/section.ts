@@ -19,17 +19,13 @@ import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 import './cardio.css'
 import { type CardioRow, type WorkoutRow, type YearLog, yearLog } from './year.ts'
-import { yearView } from './year-view.ts'
+import { type ShownYear, yearView } from './year-view.ts'
 
 const LONGEST_TARGET = 300
 
-interface Shown {
+interface Shown extends ShownYear {
   /** The target typed in the field. Undefined while the field shows the stored one. */
   typed?: number | null
-  /** The day whose text is shown. */
-  day: string | null
-  /** Show all twelve months, not only three. */
-  showsYear: boolean
 }
 
 /** The shown year, relative to the current one. Kept when another trainee's card opens. */

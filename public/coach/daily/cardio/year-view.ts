@@ -11,12 +11,14 @@ const steps: Record<string, number> = { ArrowLeft: 1, ArrowRight: -1, ArrowDown:
 
 const SHOWN_FIRST = 3
 
-interface Shown {
+export interface ShownYear {
+  /** The day whose text is shown. */
   day: string | null
+  /** Show all twelve months, not only three. */
   showsYear: boolean
 }
 
-export function yearView(log: YearLog, shown: Shown): TemplateResult {
+export function yearView(log: YearLog, shown: ShownYear): TemplateResult {
   const { day: chosen, showsYear } = shown
   const today = currentDay()
   // Show the months up to the current one. In other years, show the last ones.

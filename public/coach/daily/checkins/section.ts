@@ -1,6 +1,5 @@
 /** The trainee's weekly check-ins, with their ratings and notes. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { date } from '../../../ui/dates.ts'
@@ -13,11 +12,6 @@ import './checkins.css'
 const COLUMNS = 'week_date,submitted_at,energy_level,sleep_quality,motivation,adherence,notes'
 const NEWEST = 8
 
-type Checkin = Pick<
-  Tables['checkins']['row'],
-  'week_date' | 'submitted_at' | 'energy_level' | 'sleep_quality' | 'motivation' | 'adherence' | 'notes'
->
-
 const RATINGS = [
   ['energy_level', '⚡ אנרגיה', 'accent'],
   ['sleep_quality', '😴 שינה', 'cold'],
@@ -29,6 +23,7 @@ const checkins = reading((card: Card) => {
   const rows = sb.from('checkins').select(COLUMNS).eq('client_email', card.email)
   return rows.order('week_date', 'desc').limit(NEWEST)
 })
+type Checkin = NonNullable<ReturnType<typeof checkins.of>>[number]
 
 export const checkinsSection: Section<Card> = {
   id: 'checkins',

@@ -21,7 +21,7 @@ import { accounts } from '../../accounts.ts'
 import { churn, churnAlertOf } from '../../churn-alerts.ts'
 import { exposedAreMissing, loadDeputyState } from '../../deputies.ts'
 import { selectClient } from '../../select-client.ts'
-import { type ChurnAlert, knowsTrainees, type Package, panel, type Trainee } from '../../state.ts'
+import { knowsTrainees, panel, type Trainee } from '../../state.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { openChurnModal } from '../churn/churn.ts'
 import { healthOf } from './health.ts'
@@ -110,11 +110,11 @@ export function noList(): TemplateResult | typeof nothing {
   return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })
 }
 
-/** Hundreds of rows: each renders again only when something that it shows has changed. Searching only hides rows. */
-function row(trainee: Trainee, isFound: boolean): TemplateResult {
+/** Returns what a trainee's row shows. */
+function rowOf(trainee: Trainee) {
   const { email } = trainee
   const known = accounts.of(panel)
-  const shown: Row = {
+  return {
     trainee,
     bought: known?.clientPackageMap.get(email),
     alert: churnAlertOf(email),
@@ -123,20 +123,16 @@ function row(trainee: Trainee, isFound: boolean): TemplateResult {
     unread: unreadOf(email),
     isActive: email === panel.activeEmail,
   }
-  const reads = [!!known, !!churn.of(panel)]
+}
+type Row = ReturnType<typeof rowOf>
+
+/** Hundreds of rows: each renders again only when something that it shows has changed. Searching only hides rows. */
+function row(trainee: Trainee, isFound: boolean): TemplateResult {
+  const shown = rowOf(trainee)
+  const reads = [!!accounts.of(panel), !!churn.of(panel)]
   const minute = Math.floor(Date.now() / 60_000) // "לפני 12 דק׳"
   return html`
     <li class="trainee" ?hidden=${!isFound}>${guard([...Object.values(shown), ...reads, minute], () => content(shown))}</li>`
-}
-
-interface Row {
-  trainee: Trainee
-  bought?: Package
-  alert?: ChurnAlert
-  debt: number
-  openMonths: number
-  unread: number
-  isActive: boolean
 }
 
 function openTrainee(email: string): Promise<unknown> {

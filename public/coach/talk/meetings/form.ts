@@ -23,17 +23,6 @@ import { noticeTo } from '../../write-to-trainee.ts'
 import { type Described, describe, GONE, meetings } from './meetings.ts'
 import './meetings.css'
 
-interface Typed {
-  date: string
-  time: string
-  kind: Kind
-  minutes: number
-  location: string
-  topic: string
-  /** Whether to tell the trainee in the chat. */
-  tells: boolean
-}
-
 /** One opening of the form. */
 interface Form {
   card: Card
@@ -70,7 +59,8 @@ export function openForm(card: Card, meeting?: Meeting): void {
   document.getElementById('meeting-form')?.scrollIntoView({ block: 'nearest' })
 }
 
-function fieldsOf(meeting: Meeting | null): Typed {
+type Typed = ReturnType<typeof fieldsOf>
+function fieldsOf(meeting: Meeting | null) {
   const begins = meeting && new Date(meeting.starts_at)
   return {
     date: begins ? dayOf(begins) : addDays(currentDay(), 1),
@@ -79,7 +69,7 @@ function fieldsOf(meeting: Meeting | null): Typed {
     minutes: meeting?.duration_min ?? 30,
     location: meeting?.location ?? '',
     topic: meeting?.topic ?? '',
-    tells: true,
+    tells: true, // the trainee, in the chat
   }
 }
 

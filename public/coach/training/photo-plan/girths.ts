@@ -1,25 +1,17 @@
 /** The measurements that the AI gets together with the photos, in centimetres. */
-export interface Girths {
-  waist: number | null
-  leg: number | null
-  shoulders: number | null
-  arm: number | null
-  /** For men only. */
-  iliac: number | null
-}
-
-export const noGirths: Girths = { waist: null, leg: null, shoulders: null, arm: null, iliac: null }
-
-/** The smallest and largest measurement that the form accepts. */
-const [LEAST, MOST] = [15, 250]
-
-const GIRTHS: readonly (readonly [name: keyof Girths, label: string, example: number])[] = [
+const GIRTHS = [
   ['waist', 'מותן', 80],
   ['leg', 'היקף רגל (ירך)', 60],
   ['shoulders', 'כתפיים', 120],
   ['arm', 'זרוע', 38],
   ['iliac', 'כסל/אגן (גברים)', 95],
-]
+] as const
+export type Girths = Record<(typeof GIRTHS)[number][0], number | null>
+
+export const noGirths: Girths = { waist: null, leg: null, shoulders: null, arm: null, iliac: null }
+
+/** The smallest and largest measurement that the form accepts. */
+const [LEAST, MOST] = [15, 250]
 
 /** The measurements that the form asks for. */
 export const girthsOf = (isWoman: boolean) => GIRTHS.filter(([name]) => !isWoman || name !== 'iliac')
