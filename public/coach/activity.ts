@@ -2,6 +2,7 @@
 import type { NewRow } from '../../backend/client/client.ts'
 import { sb } from '../backend.ts'
 import { remember, remembered } from '../device/memory.ts'
+import { newRequestKey } from '../rows/once.ts'
 import { panel } from './state.ts'
 
 type Severity = 'info' | 'warn' | 'alert'
@@ -49,11 +50,7 @@ export async function sendActivity(): Promise<void> {
 
 /** Returns this browser's id, which is the same for everyone who signs in on it. */
 function browserId(): string {
-  const known = remembered('ca_sid')
-  if (known) return known
-  // `randomUUID` exists only on secure connections.
-  const made = globalThis.crypto?.randomUUID?.() ?? `${Date.now()}${Math.random()}`
-  remember('ca_sid', made)
+  if (!remembered('ca_sid')) remember('ca_sid', newRequestKey())
   return remembered('ca_sid') ?? 'no-ls'
 }
 

@@ -102,7 +102,7 @@ function card(notice: Notice): TemplateResult {
   return html`<button class="item bell-notice" @click=${press(open)}>${words}</button>`
 }
 
-/** Without the list, every trainee looks like a former one. False if it didn't load, or the notices were closed. */
+/** Waits for the list: without it, every trainee looks like a former one. False if it failed, or the sheet is closed. */
 async function knowsOwnTrainees(): Promise<boolean> {
   const opened = sheet
   const { error } = await ownTrainees.answer(panel)

@@ -1,8 +1,7 @@
 /** The coach's group chat with all trainees. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
-import { reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { boardCard, bubble, sender } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
@@ -20,7 +19,7 @@ import { forWriters, openPushOverlay } from '../broadcast/overlay.ts'
 import './group.css'
 import { whenGroupKnown } from './members.ts'
 import { offerNames } from './mention.ts'
-import { type GroupThread, groupThread, readGroup } from './thread.ts'
+import { groupThread, readGroup } from './thread.ts'
 import { checkAndSendWeeklySummary } from './weekly-summary.ts'
 
 /** One opening of the window. */
@@ -29,13 +28,13 @@ interface Opening {
 }
 
 /** The group that a window shows. It never changes while the window is open: the coach may be writing to it. */
-const shownGroup = reading(async (_opening: Opening): Promise<Answer<GroupThread>> => {
-  const { error } = await whenGroupKnown()
-  if (error) return { data: null, error }
-  const thread = groupThread()
-  readGroup(thread)
-  return { data: thread, error: null }
-})
+const shownGroup = reading(async (_opening: Opening) =>
+  mapAnswer(await whenGroupKnown(), () => {
+    const thread = groupThread()
+    readGroup(thread)
+    return thread
+  }),
+)
 
 export function openGroupChat(): void {
   const opened: Opening = { target: 'all' }

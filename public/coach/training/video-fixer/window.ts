@@ -5,7 +5,7 @@ import { shownName } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { backendUrl, sb } from '../../../backend.ts'
 import { isTemporary } from '../../../rows/answers.ts'
-import { reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { exerciseLibrary, wholeLibrary } from '../../../shared/libraries/exercises.ts'
 import { storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -48,13 +48,11 @@ export async function openVideoFix(card: Card): Promise<void> {
 async function scan(_fix: VideoFix): Promise<Answer<BrokenReference[]>> {
   const library = await wholeLibrary(me)
   if (library.error) return library
-  const { data, error } = await sb.from('active_plans').select()
-  if (error) return { data: null, error }
-  // Deputies can't save these plans: the senior coach repairs them.
-  const plans = (data as { client_email: string; plan: unknown }[]).filter(
-    ({ client_email }) => !isDeputyFor(client_email),
-  )
-  return { data: brokenReferences(plans, library.data, backendUrl), error: null }
+  return mapAnswer(await sb.from('active_plans').select(), (plans) => {
+    // Deputies can't save these plans: the senior coach repairs them.
+    const own = plans.filter(({ client_email }) => !isDeputyFor(client_email))
+    return brokenReferences(own as { client_email: string; plan: unknown }[], library.data, backendUrl)
+  })
 }
 
 function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): TemplateResult {
