@@ -61,7 +61,7 @@ export const girthInputs = (
   label: (name: string) => string,
   type: (change: Girths) => void,
 ): TemplateResult => html`
-  <div class="measured-girths">${measurementColumns(trainee).map(([girth, name]) =>
+  <div class="grid measured-girths">${measurementColumns(trainee).map(([girth, name]) =>
     numberField({
       label: label(name),
       placeholder: '—',

@@ -61,7 +61,7 @@ const chartedWeighIns = (weighIns: readonly WeighIn[]): WeighIn[] =>
 const view = (card: Card, weighIns: readonly WeighIn[]): unknown => [
   figures(card, weighIns),
   chart(chartedWeighIns(weighIns)),
-  html`<div class="weigh-in-buttons">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
+  html`<div class="buttons weigh-in-buttons">${mayChange(card.email) ? weighInForm(card) : nothing}${reportButton(card, !!weighIns.length)}</div>`,
   weighIns.length ? table(card, weighIns.slice(0, IN_TABLE)) : nothing,
 ]
 

@@ -68,7 +68,7 @@ export function weighInForm(card: Card): TemplateResult {
           ? 'פגישה: משקל, אחוז שומן וכל ההיקפים.'
           : 'שקילה ביתית: משקל בלבד. אחוז שומן רק אם הערכת אותו מתמונות.'
       }</p>
-      <div class="values">
+      <div class="grid values">
         ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), value: typed.date, change: (date) => type({ date }) })}
         ${numberField({ label: 'משקל (ק"ג)', placeholder: '—', value: typed.weight, input: (weight) => type({ weight }) })}
         ${numberField({

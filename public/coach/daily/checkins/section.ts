@@ -55,7 +55,7 @@ const checkinView = (checkin: Checkin): TemplateResult => html`
       ${RATINGS.map(([name, label, tone]) => {
         const value = checkin[name] ?? 0
         return html`
-          <div>
+          <div class="stack tight">
             <b class="num"><bdi dir="ltr">${checkin[name] ?? '—'}/10</bdi></b>
             ${bar({ label, value, max: 10, tone })}
             <small class="quiet">${label}</small>

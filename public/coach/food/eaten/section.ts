@@ -64,7 +64,7 @@ const list = (days: ReadonlyMap<string, readonly Food[]>) =>
           summary: html`<b class="num">${calories(rows)}</b> קל׳`,
           startsOpen: !index,
           body: () =>
-            html`<div class="eaten-day"><p>${values(rows)}</p><dl>${eatenMeals(rows).map(meal)}</dl></div>`,
+            html`<div class="eaten-day"><p>${values(rows)}</p><dl class="stack tight">${eatenMeals(rows).map(meal)}</dl></div>`,
         }),
       )
     : html`<p class="quiet">המתאמן לא רשם מה אכל ב־${DAYS} הימים האחרונים</p>`

@@ -119,7 +119,7 @@ const period = (): TemplateResult => html`
     choices: plans.map((plan) => [plan, plan] as const),
     change: (plan) => fill({ plan }),
   })}
-  <div class="period">
+  <div class="grid" style="--min: 150px">
     ${dateField({ label: 'תחילת מנוי', yearless: 'last unless soon', value: form.start, change: (start) => fill({ start }) })}
     ${dateField({ label: 'סיום מנוי (אוטומטי)', yearless: 'next unless recent', value: form.end, change: (end) => fill({ end }) })}
   </div>`

@@ -74,7 +74,7 @@ const answerRow = ([question, answer]: Answer, index: number) => html`
   </li>`
 
 const proof = (address: string) => html`
-  <a class="proof" href=${address} target="_blank" rel="noopener">
+  <a class="stack tight proof" href=${address} target="_blank" rel="noopener">
     <img src=${address} alt="אישור תשלום">
     <small class="quiet">לחיצה פותחת בגודל מלא</small>
   </a>`

@@ -81,7 +81,7 @@ function view(): TemplateResult {
       <button class="opener" @click=${press(openCommunity)}>🌐 קהילת המתאמנים שלי — פרסם ונהל ${onIcon}</button>
       ${
         hasFailed
-          ? html`<p class="missing" role="alert">
+          ? html`<p class="row missing" role="alert">
               <span class="grow">⚠️ חלק מהנתונים לא נטענו</span>
               <button class="button small" @click=${press(readAgain)}>נסה שוב</button>
             </p>`

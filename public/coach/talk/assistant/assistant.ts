@@ -63,7 +63,7 @@ export function assistantBox(lobby: object): TemplateResult {
       })}</div>
       <button class="button">שאל</button>
     </form>
-    <div class="asst-chips">${SUGGESTED.map(
+    <div class="chips asst-chips">${SUGGESTED.map(
       (text) =>
         html`<button type="button" class="chip" @click=${press(() => runAssistant(lobby, text))}>${text}</button>`,
     )}</div>
@@ -157,7 +157,7 @@ export function toggleAnswers(lobby: object): void {
 }
 
 const logView = (lobby: object): TemplateResult => html`
-  <section class="asst-log">
+  <section class="stack tight asst-log">
     <h3>🕘 שאילתות אחרונות</h3>
     ${log.view(lobby, 'ההיסטוריה לא נטענה', (rows) =>
       rows.length

@@ -33,7 +33,7 @@ export function openAutopilotLog(): void {
 
 const replies = (rows: Reply[]): TemplateResult =>
   rows.length
-    ? html`<ul class="automatic-reply-log">${rows.map(replyView)}</ul>`
+    ? html`<ul class="stack automatic-reply-log">${rows.map(replyView)}</ul>`
     : empty({ icon: '🤖', text: 'עדיין אין שיחות של המאמן האוטומטי' })
 
 const replyView = ({

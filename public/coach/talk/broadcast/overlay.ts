@@ -18,7 +18,7 @@ export function openPushOverlay(): void {
   void loadScheduledMessages()
   openSheet(
     { title: '📣 שלח הודעה למתאמנים', layout: 'side' },
-    () => html`<div class="to-all">${view()}</div>`,
+    () => html`<div class="stack to-all">${view()}</div>`,
   )
 }
 

@@ -57,7 +57,7 @@ const gist = (newest: Message | undefined): string =>
 function conversation({ email, trainee }: Card): TemplateResult {
   const thread = threadWith(email)
   return html`
-    <div class="private-chat" @focusin=${showWholeComposer}>
+    <div class="stack private-chat" @focusin=${showWholeComposer}>
       ${messageList(thread, {
         label: `צ'אט פרטי עם ${nameOf(trainee)}`,
         empty: 'אין הודעות עדיין',

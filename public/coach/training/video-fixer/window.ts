@@ -67,7 +67,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
     ${
       automatic.length
         ? html`
-          <section class="video-fixes certain">
+          <section class="stack video-fixes certain">
             <h3>✅ ${counted(automatic.length, 'התאמה מדויקת אחת', 'התאמות מדויקות')} — בטוח להחיל</h3>
             <p class="quiet" tabindex="0">${automatic.map(({ name }) => name).join(' · ')}</p>
           </section>`
@@ -76,7 +76,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
     ${
       others.length
         ? html`
-          <section class="video-fixes">
+          <section class="stack video-fixes">
             <h3>⚠ ${counted(others.length, 'אחד דורש', 'דורשים')} בחירה שלך</h3>
             <ul class="list">${others.map(question)}</ul>
           </section>`
@@ -96,7 +96,7 @@ function renderVideoFix(fix: VideoFix, rows: readonly BrokenReference[]): Templa
 }
 
 const question = (row: BrokenReference): TemplateResult => html`
-  <li>
+  <li class="stack tight">
     <b><bdi>${row.name || '—'}</bdi></b>
     <small class="quiet"><bdi>${traineeName(row.email)}</bdi> · ${row.reason}</small>
     ${
