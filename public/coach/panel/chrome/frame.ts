@@ -33,7 +33,7 @@ export const frame = (): TemplateResult => html`
 function mainArea(): unknown {
   if (cardIsOpen()) {
     const card = openCard()
-    return html`<div id="card">${keyed(card, cardView(card))}</div>`
+    return html`<div id="card" class="stack">${keyed(card, cardView(card))}</div>`
   }
   if (panel.screen) return panel.screen()
   if (panel.lobby) return html`<div id="lobby">${lobbyView(panel.lobby)}</div>`
