@@ -44,19 +44,13 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
   const { data, error } = await sb.rpc('client_money', { p_client: card.email })
   if (error) return { data: null, error }
   if (!data) return { data: null, error: { code: '', message: 'המתאמן לא נמצא', status: 404 } }
-  const read: Money = {
-    payments: data.payments ?? [],
-    splits: data.splits ?? [],
-    next_split: data.next_split,
-    package: data.package,
-    ledger: data.ledger ?? [],
+  const read = {
+    ...data, // its lists are never null
     balance: data.balance ?? 0,
     open_months: data.open_months ?? 0,
     left_over: data.left_over ?? 0,
-    owed_since: data.owed_since,
-    receipts: data.receipts ?? [],
     prices: readPrices(data.prices),
-  }
+  } as Money
   // The prices may have changed on another device, or here since the request.
   if (!card.isDeputy && panel.coachPlanPrices === coachPlanPrices) panel.coachPlanPrices = read.prices
   if (accounts.of(panel)) tellList(card, read)
