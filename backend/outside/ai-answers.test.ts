@@ -72,9 +72,9 @@ test.each([
 
 test('a listed food’s values are for 100 grams, or for the weight in front of them', () => {
   const listed = 'ביצה|143|12.6|0.7|9.5 {יחידה=60ג}\nלחם מלא|30|75|3|15|0.9'
-  expect(foodsIn(listed)).toEqual([
-    { name: 'ביצה', values: [143, 12.6, 0.7, 9.5], measures: [['יחידה', 60]] },
-    { name: 'לחם מלא', values: [250, 10, 50, 3], measures: [] },
+  expect(foodsIn(listed)).toMatchObject([
+    { name: 'ביצה', calories: 143, protein: 12.6, carbs: 0.7, fat: 9.5, unit_g: 60 },
+    { name: 'לחם מלא', calories: 250, protein: 10, carbs: 50, fat: 3, unit_g: null },
   ])
 })
 

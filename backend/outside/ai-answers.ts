@@ -2,19 +2,16 @@
  * The AI stand-in's usual answers. They are made up, but from the data in the request and in the format it asks for, so
  * that every screen can be tried without an API key. Each kind of request has a file in `ai/`.
  */
-import { correction } from './ai/correction.ts'
 import { foodChat } from './ai/food-chat.ts'
-import { foodPhoto } from './ai/food-photo.ts'
 import { injuries } from './ai/injuries.ts'
 import { libraryExercises, libraryFoods } from './ai/libraries.ts'
-import { menu, secondMenu } from './ai/menu.ts'
-import { otherAnswer, report } from './ai/others.ts'
+import { correction, menu, secondMenu } from './ai/menu.ts'
+import { foodPhoto, otherAnswer, report, winBack } from './ai/others.ts'
 import { photoPlan } from './ai/photo-plan.ts'
 import { plan } from './ai/plan.ts'
 import { reply } from './ai/reply.ts'
 import { type AiRequest, type Kind, readRequest } from './ai/request.ts'
 import { SPOILS, type Spoil, textOf } from './ai/spoil.ts'
-import { winBack } from './ai/win-back.ts'
 
 const kinds = [
   plan,

@@ -1,25 +1,21 @@
 /**
- * Stands in for the AI that answers trainees while their coach is away. The answers come from the trainee's menu and
- * plan, and from what they have eaten today.
+ * Stands in for the AI that answers trainees while their coach is away. Questions about food are answered from the
+ * trainee's menu, and from what they have eaten today.
  */
 import type { Kind } from './request.ts'
 
 const MENU = /^תפריט:\n((?:\| .*\n)+)/m
-const PLAN = /^תוכנית אימונים:\n((?:\| .*\n)+)/m
 const EATEN = /סה״כ היום: (\d+) קק״ל · חלבון (\d+)ג׳.* \| יעד יומי: (\d+) קק״ל, חלבון (\d+)ג׳/
 const MEAL = /^\| ([^:]+): (.+)$/gm
 const EATEN_FOOD = /^\| (.+) \(\d+ג׳\//gm
-const DAY = /^\| ([^\n]+):\n((?:\| - .*\n)+)/m
-const NAME = /^\| - ([^:\n]+)/gm
 
 export const reply: Kind = {
   of: 'reply',
   begins: 'אתה עוזר ה-AI של',
-  answer({ system, text }) {
-    if (/אוכל|אכל|אכול|ארוח|רעב|קלורי|חלבון|תפריט/.test(text)) return aboutFood(system, text)
-    if (/אימון|להתאמן|תרגיל|סט|תוכנית/.test(text)) return aboutTraining(system)
-    return 'קיבלתי! את הפרטים נסגור יחד כשאתפנה 💪'
-  },
+  answer: ({ system, text }) =>
+    /אוכל|אכל|אכול|ארוח|רעב|קלורי|חלבון|תפריט/.test(text)
+      ? aboutFood(system, text)
+      : 'קיבלתי! את הפרטים נסגור יחד כשאתפנה 💪',
 }
 
 function aboutFood(system: string, text: string): string {
@@ -39,12 +35,4 @@ function aboutFood(system: string, text: string): string {
   const rest = left ? `נשארו לך להיום ${left[0]} קק״ל ו-${left[1]}ג׳ חלבון. ` : ''
   if (!meal) return `${rest}לך על חלבון רזה עם ירקות ופחמימה אחת, בגודל של כף יד כל אחד.`
   return `${rest}מהתפריט שלך, ${meal.name}: ${meal.foods} 💪`
-}
-
-function aboutTraining(system: string): string {
-  const [, day, rest = ''] = DAY.exec(PLAN.exec(system)?.[1] ?? '') ?? []
-  const names = [...rest.matchAll(NAME)].slice(0, 3).map(([, name]) => name)
-  return names.length
-    ? `בתוכנית שלך, ${day}: פותחים עם ${names.join(', ')}. לאט ובשליטה, ולרשום כל סט.`
-    : 'חימום קצר, ואז תרגיל אחד לכל קבוצת שריר במשקל נוח. לאט ובשליטה.'
 }

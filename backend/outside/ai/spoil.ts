@@ -1,6 +1,7 @@
 /** Spoils the stand-in's answers the way AI models sometimes do. Each way takes the usual list of days or meals. */
-import { withOtherTargets } from './menu.ts'
+import { type Meal, macroSum } from '../../../domain/nutrition/menu.ts'
 import type { AiRequest, Kind } from './request.ts'
+import { withOtherTargets } from './understood.ts'
 
 export const SPOILS = {
   /** Polite words, and no list. */
@@ -15,10 +16,13 @@ export const SPOILS = {
   broken: (answer) => cutOff(withBareQuote(answer)),
   empty: (answer) => (typeof answer === 'string' ? '' : '[]'),
   /** One more "meal" with the day's totals. */
-  sums: (answer) => textOf(typeof answer === 'string' ? answer : [...answer, daySum(answer as Meal[])]),
+  sums: (answer) => textOf(typeof answer === 'string' ? answer : [...answer, daySum(answer)]),
   /** Misses the targets. */
   off: ([understood], kind, request) =>
-    textOf([understood as object, ...(kind.answer(withOtherTargets(request)).slice(1) as object[])]),
+    textOf([
+      understood as object,
+      ...(kind.answer({ ...request, text: withOtherTargets(request.text) }).slice(1) as object[]),
+    ]),
   /** Some names that no library has. */
   unknown: (answer) => {
     let count = 0
@@ -39,14 +43,7 @@ const cutOff = (text: string) => text.slice(0, Math.floor(text.length * 0.9))
 const withBareQuote = (answer: object[] | string) =>
   textOf(answer).replace(/"(meal|day)":"([^"]*?)([^" ]+)"/, '"$1":"$2"$3""')
 
-interface Meal {
-  items?: { calories: number; protein: number; carbs: number; fat: number }[]
-}
-
-function daySum(meals: readonly Meal[]) {
-  const all = meals.flatMap(({ items = [] }) => items)
-  const sum = (value: 'calories' | 'protein' | 'carbs' | 'fat') =>
-    Math.round(all.reduce((total, item) => total + item[value], 0))
-  const [calories, protein, carbs, fat] = [sum('calories'), sum('protein'), sum('carbs'), sum('fat')]
-  return { meal: 'סה"כ יומי', items: [{ food: 'סה"כ', quantity: '', calories, protein, carbs, fat }] }
+function daySum(menu: readonly Partial<Meal>[]): Meal {
+  const sums = macroSum(menu.flatMap(({ items = [] }) => items))
+  return { meal: 'סה"כ יומי', items: [{ food: 'סה"כ', quantity: '', ...sums }] }
 }

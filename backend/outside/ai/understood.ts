@@ -1,14 +1,28 @@
 /** Stands in for the AI that understands a request for a menu: what kind it is, and which targets it names. */
 import { energyOf } from '../../../domain/nutrition/macro-score.ts'
-import type { Targets } from './foods.ts'
+import { MACROS, type Values } from '../../../domain/nutrition/menu.ts'
+import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
 
-export interface Understood {
+interface Understood {
   understood: 'menu' | 'change' | 'wish'
-  targets: Record<'calories' | 'protein' | 'carbs' | 'fat', number>
+  targets: Values
   days?: { training: number; rest: number }
 }
 
 export const requestIn = (prompt: string): string => /## בקשה:\n"(.*?)"\n\n/s.exec(prompt)?.[1] ?? ''
+
+/** "יעדי מאקרו: 2200 קל׳ | חלבון 160ג׳ | פחמימה —ג׳ | שומן 70ג׳" */
+const TARGETS = /יעדי(?:ם| מאקרו): (\S+) קל׳ \| חלבון (\S+)ג׳ \| פחמימה (\S+)ג׳ \| שומן (\S+)ג׳/
+
+export function targetsIn(prompt: string): Values {
+  const [, ...said] = TARGETS.exec(prompt) ?? []
+  const [calories = 0, protein = 0, carbs = 0, fat = 0] = said.map((target) => Number(target) || 0)
+  return { calories, protein, carbs, fat }
+}
+
+/** Raises the targets by a third, so that the answer misses the real ones. */
+export const withOtherTargets = (prompt: string): string =>
+  prompt.replace(TARGETS, (line) => line.replace(/\d+/g, (target) => `${Math.round(Number(target) * 1.35)}`))
 
 const COPY = /(?:כמו|כפי|מה) ש(?:כתבתי|רשמתי)|(?:אופצי?יה|אפשרות) \d/
 const FOR_NEW = /תבנה|בניית|בנה |תפריט|חיטוב|מסה|ריקומפ|דיאטה|השאר/
@@ -23,36 +37,29 @@ function kindOf(request: string, hasMenu: boolean): Understood['understood'] {
   return (foods.match(/\d+/g) ?? []).length > 1 ? 'menu' : 'wish'
 }
 
-const MACROS = [
-  ['protein', 'חלבון'],
-  ['carbs', 'פחמימ'],
-  ['fat', 'שומן'],
-] as const
+const WORDS = { protein: 'חלבון', carbs: 'פחמימ', fat: 'שומן' }
 
-const number = (digits = '') => Number(digits.replace(',', ''))
-
-export function understand(prompt: string, onCard: Targets): Understood {
+export function understand(prompt: string): Understood {
   const request = requestIn(prompt)
   const understood = kindOf(request, prompt.includes('## התפריט הנוכחי:'))
-  const [calories, protein, carbs, fat] = onCard
-  const targets = { calories, protein, carbs, fat }
-  for (const [macro, word] of MACROS) {
-    const grams = number(new RegExp(`(\\d+) (?:גרם|ג׳) ${word}\\S*(?: ביום|[,.]|$)`).exec(request)?.[1])
+  const targets = targetsIn(prompt)
+  const numberBy = (pattern: string) => Number(new RegExp(pattern).exec(request)?.[1]?.replace(',', '') ?? 0)
+  for (const macro of MACROS) {
+    const word = WORDS[macro]
+    const grams = numberBy(`(\\d+) (?:גרם|ג׳) ${word}\\S*(?: ביום|[,.]|$)`)
     if (grams > 50) targets[macro] = grams
-    else if (new RegExp(`פחות ${word}`).test(request)) targets[macro] = Math.round(targets[macro] * 0.85)
-    else if (new RegExp(`יותר ${word}`).test(request)) targets[macro] = Math.round(targets[macro] * 1.15)
+    else if (request.includes(`פחות ${word}`)) targets[macro] = Math.round(targets[macro] * 0.85)
+    else if (request.includes(`יותר ${word}`)) targets[macro] = Math.round(targets[macro] * 1.15)
   }
-  if (targets.protein && targets.carbs && targets.fat) targets.calories = Math.round(energyOf(targets))
-  const written = number(/(\d,?\d{3}) ?(?:קל|קק)/.exec(request)?.[1])
-  const ofDay = (day: string) => number(new RegExp(`(\\d,?\\d{3})\\D{0,12}יום ${day}`).exec(request)?.[1])
-  const [training, rest] = [ofDay('אימון'), ofDay('מנוחה')]
-  const day = training && rest ? training : written
-  if (day) Object.assign(targets, scaled(targets, day))
+  if (MACROS.every((macro) => targets[macro])) targets.calories = Math.round(energyOf(targets))
+  const [training, rest] = ['אימון', 'מנוחה'].map((day) => numberBy(`(\\d,?\\d{3})\\D{0,12}יום ${day}`))
+  const calories = training && rest ? training : caloriesWritten(request)
+  if (calories) Object.assign(targets, scaled(targets, calories))
   return { understood, targets, ...(training && rest && { days: { training, rest } }) }
 }
 
 /** Changes the calories and keeps the protein. Carbohydrates and fat share the rest as before. */
-function scaled({ protein, carbs, fat }: Understood['targets'], calories: number) {
+function scaled({ protein, carbs, fat }: Values, calories: number) {
   const others = energyOf({ protein: 0, carbs, fat })
   const by = others ? Math.max(0, calories - 4 * protein) / others : 0
   return { calories, carbs: Math.round(carbs * by), fat: Math.round(fat * by) }
