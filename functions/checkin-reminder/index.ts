@@ -12,6 +12,7 @@ import { coachOrOwner } from '../jobs/names.ts'
 import { notifyTrainee } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { dryRunAnswer, indentedJson, isDryRun, withPushMark } from '../jobs/run.ts'
+import { tellOnce } from '../jobs/tell-once.ts'
 import { traineeFor } from '../jobs/trainee.ts'
 
 type Trainee = Pick<Tables['clients']['row'], 'email' | 'coach_email' | 'client_type' | 'checkin_push_at'>
@@ -90,26 +91,9 @@ async function whoSent(
   return new Set(rows.map(({ client_email }) => client_email))
 }
 
-/**
- * Returns null if the trainee was already reminded today. Marks the day before sending, so that the button and the
- * timetable can't both send, and restores the mark if nothing was sent.
- */
-async function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay): Promise<'push' | 'chat' | null> {
-  const { email, checkin_push_at: before } = trainee
-  const query = call.sb.from('clients')
-  const taken = await read(
-    query
-      .update({ checkin_push_at: ymd })
-      .eq('email', email)
-      .any(['checkin_push_at', 'is', null], ['checkin_push_at', 'neq', ymd])
-      .returning('email'),
-  )
-  if (!taken.length) return null
-  try {
-    const notice = noticeFor(trainee)
-    return await notifyTrainee(call, trainee, notice, messageOf(notice))
-  } catch (error) {
-    await query.update({ checkin_push_at: before }).eq('email', email).eq('checkin_push_at', ymd)
-    throw error
-  }
+/** Returns null if the trainee was already reminded today. */
+function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay) {
+  const notice = noticeFor(trainee)
+  const tell = () => notifyTrainee(call, trainee, notice, messageOf(notice))
+  return tellOnce(call, trainee, 'checkin_push_at', ymd, tell)
 }

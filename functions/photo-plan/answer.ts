@@ -4,6 +4,7 @@
  */
 import { numberOf, textOf } from '../../domain/json.ts'
 import { readJsonList } from '../../domain/read-json.ts'
+import type { Day, Exercise } from '../../domain/training/plan.ts'
 import type { SetRecord } from '../../domain/training/sets.ts'
 import { TECHNIQUES } from '../../domain/training/techniques.ts'
 import { FunctionError, text } from '../function.ts'
@@ -11,21 +12,8 @@ import { FunctionError, text } from '../function.ts'
 export const TECHNIQUE_KEYS = TECHNIQUES.map(({ key }) => key)
 const SET_TYPES: readonly unknown[] = ['warm_up', 'working', 'failure', 'drop']
 
-interface PlannedExercise {
-  name: string
-  sets: SetRecord[]
-  technique: string
-  rest_time: number
-  video_url: string
-  description: string
-  linked_next: boolean
-}
-
-interface PlannedDay {
-  day: string
-  muscles: string[]
-  exercises: PlannedExercise[]
-}
+type PlannedExercise = Omit<Exercise, 'technique' | 'demo_ex_id' | 'cues'> & { technique: string }
+type PlannedDay = Omit<Day, 'exercises'> & { exercises: PlannedExercise[] }
 
 type Unread = Record<string, unknown>
 

@@ -1,7 +1,7 @@
 /** Analyses a body's measurements before the AI sees the photos: weak muscles, and how to split the week. */
 
 /** In centimetres. 0 means not measured. */
-export interface Girths {
+interface Girths {
   waist: number
   leg: number
   shoulders: number

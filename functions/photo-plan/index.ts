@@ -10,10 +10,11 @@ import { countAiRequest } from '../jobs/ai-use.ts'
 import { read } from '../jobs/read.ts'
 import { traineeFor } from '../jobs/trainee.ts'
 import { readPlan } from './answer.ts'
-import { analyze, type Girths, splitSkeleton } from './body.ts'
+import { analyze, splitSkeleton } from './body.ts'
 import { ORDER, photoPlanRules } from './prompt.ts'
 
 const MOST_PHOTOS = 4
+const UNMEASURED = { waist: 0, leg: 0, shoulders: 0, arm: 0, iliac: 0 }
 
 export default {
   admits: 'signed-in',
@@ -27,7 +28,7 @@ export default {
     await countAiRequest(call)
 
     const isWoman = body.gender === 'female'
-    const findings = analyze(girthsIn(body.measurements), isWoman)
+    const findings = analyze({ ...UNMEASURED, ...numbersIn(body.measurements) }, isWoman)
     const system = photoPlanRules({
       isWoman,
       goal: text(body.goal) || 'recomp',
@@ -62,18 +63,6 @@ async function exercisesOf(sb: Call['sb']): Promise<Map<string, string>> {
   if (!lines.length)
     throw new FunctionError(500, 'מאגר התרגילים ריק, ואין ממה לבנות תוכנית. פנה למנהל המערכת.')
   return new Map(lines)
-}
-
-function girthsIn(measured: unknown): Girths {
-  const girths = numbersIn(measured)
-  const girth = (name: keyof Girths) => girths[name] ?? 0
-  return {
-    waist: girth('waist'),
-    leg: girth('leg'),
-    shoulders: girth('shoulders'),
-    arm: girth('arm'),
-    iliac: girth('iliac'),
-  }
 }
 
 function photoBlock(photo: unknown): object {

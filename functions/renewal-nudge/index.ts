@@ -3,7 +3,7 @@
  * was charged, or that their period has ended. Each is told once: a mark in the trainee's row is set before sending,
  * and restored if nothing was sent.
  */
-import type { Answer, Client, Condition, Tables } from '../../backend/client/client.ts'
+import type { Answer, Client } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { hasAutoRenewal, hasPeriod } from '../../domain/coaching-period.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
@@ -14,6 +14,7 @@ import { hebrewDate, traineeName } from '../jobs/names.ts'
 import { notifyTrainee, writeForCoach } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { dryRunAnswer, isDryRun, withPushMark } from '../jobs/run.ts'
+import { tellOnce } from '../jobs/tell-once.ts'
 
 /** How many days ahead the end of a period is announced. */
 const WINDOW_DAYS = 7
@@ -22,24 +23,15 @@ const LOW_CARD = 2
 /** For how many days a period counts as just ended. */
 const ENDED_DAYS = 2
 
-type Row = Tables['clients']['row']
-type Mark = 'renewal_nudge_end' | 'renewal_nudge_card' | 'charge_push_at' | 'period_end_push'
-type Trainee = Pick<
-  Row,
-  | 'email'
-  | 'name'
-  | 'coach_email'
-  | 'studio_owner_email'
-  | 'client_type'
-  | 'coaching_end'
-  | 'frozen_until'
-  | 'auto_renew'
-  | 'plan_type'
-  | 'sessions_remaining'
-  | Mark
->
-const COLUMNS =
-  'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,auto_renew,plan_type,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push'
+/** Starts a query for trainees. */
+const trainees = ({ call: { sb } }: Run) =>
+  sb
+    .from('clients')
+    .select(
+      'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,auto_renew,plan_type,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push',
+    )
+
+type Trainee = NonNullable<Awaited<ReturnType<typeof trainees>>['data']>[number]
 
 interface Run {
   call: Call
@@ -74,12 +66,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
   const { ymd } = run.today
   const ending = await readCoached(
     run,
-    run.call.sb
-      .from('clients')
-      .select(COLUMNS)
-      .gte('coaching_end', ymd)
-      .lte('coaching_end', addDays(ymd, WINDOW_DAYS))
-      .order('email'),
+    trainees(run).gte('coaching_end', ymd).lte('coaching_end', addDays(ymd, WINDOW_DAYS)).order('email'),
   )
   const open = ending.filter(
     (trainee) =>
@@ -92,7 +79,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
     const daysLeft = Math.max(0, daysBetween(ymd, end))
     const content = `⏳ הליווי שלך מסתיים ${['היום', 'מחר'][daysLeft] ?? `בעוד ${daysLeft} ימים`} (${hebrewDate(end)}). בוא נשמור על המומנטום — דבר איתי לחידוש ונמשיך חזק 💪`
     run.plan.push({ step: 'ending-soon', email: trainee.email, daysLeft, content })
-    return tellOnce(run, trainee, 'renewal_nudge_end', end, async () => {
+    return tellOnce(run.call, trainee, 'renewal_nudge_end', end, async () => {
       await write(run, trainee, content)
       await ringBell(run, trainee, { reason: 'period', days_left: daysLeft, coaching_end: end })
     })
@@ -102,9 +89,7 @@ async function tellEndingSoon(run: Run): Promise<number> {
 async function tellLowCard(run: Run): Promise<number> {
   const low = await readCoached(
     run,
-    run.call.sb
-      .from('clients')
-      .select(COLUMNS)
+    trainees(run)
       .in('client_type', ['studio', 'both'])
       .lte('sessions_remaining', LOW_CARD)
       .eq('renewal_nudge_card', false)
@@ -124,7 +109,7 @@ async function tellLowCard(run: Run): Promise<number> {
     const remaining = trainee.sessions_remaining!
     const seller = trainee.studio_owner_email || trainee.coach_email!
     run.plan.push({ step: 'low-card', email: trainee.email, rem: remaining })
-    return tellOnce(run, trainee, 'renewal_nudge_card', true, async () => {
+    return tellOnce(run.call, trainee, 'renewal_nudge_card', true, async () => {
       await write(
         run,
         trainee,
@@ -185,18 +170,18 @@ async function tellCharged(run: Run): Promise<number> {
     charges.map((charge) => ({ ...charge, email: charge.client_email })),
     async ({ email, coach_email }) => {
       // Not if they have another coach by now, who would read in the chat what they owe here.
-      const row = sb.from('clients').select(COLUMNS).eq('email', email).eq('coach_email', coach_email)
+      const row = trainees(run).eq('email', email).eq('coach_email', coach_email)
       const trainee = await read(row.maybeOne())
-      if (!trainee || trainee.charge_push_at === ymd) return false
+      if (!trainee || trainee.charge_push_at === ymd) return null
       const balance = await debtOf(sb, email, coach_email)
       if (balance <= 0) {
         run.plan.push({ step: 'charge', email, skip: 'no balance', bal: balance })
-        return false
+        return null
       }
       const title = '📅 חודש חדש בליווי התחיל'
       const body = `יתרה לתשלום: ${sumText(balance)} ₪. אפשר להסדיר מול המאמן.`
       run.plan.push({ step: 'charge', email, bal: balance, title, body })
-      return tellOnce(run, trainee, 'charge_push_at', ymd, () =>
+      return tellOnce(run.call, trainee, 'charge_push_at', ymd, () =>
         notify(run, trainee, title, body, `${title} 💪 ${body}`),
       )
     },
@@ -207,12 +192,7 @@ async function tellEnded(run: Run): Promise<number> {
   const { ymd } = run.today
   const ended = await readCoached(
     run,
-    run.call.sb
-      .from('clients')
-      .select(COLUMNS)
-      .gte('coaching_end', addDays(ymd, -ENDED_DAYS))
-      .lt('coaching_end', ymd)
-      .order('email'),
+    trainees(run).gte('coaching_end', addDays(ymd, -ENDED_DAYS)).lt('coaching_end', ymd).order('email'),
   )
   // Includes trainees with automatic renewal: a renewed period ends later, so it isn't in this list.
   const open = ended.filter(
@@ -223,7 +203,7 @@ async function tellEnded(run: Run): Promise<number> {
   return tellEach(run, open, async (trainee) => {
     const end = trainee.coaching_end!
     run.plan.push({ step: 'ended', email: trainee.email, coaching_end: end, title, body })
-    return tellOnce(run, trainee, 'period_end_push', end, async () => {
+    return tellOnce(run.call, trainee, 'period_end_push', end, async () => {
       await notify(run, trainee, title, body, `${title}. ${body}`)
       await ringBell(run, trainee, { reason: 'period_ended', coaching_end: end })
     })
@@ -231,10 +211,7 @@ async function tellEnded(run: Run): Promise<number> {
 }
 
 /** Leaves out self-serve trainees, applicants, and people who haven't agreed to the coach who added them. */
-async function readCoached(
-  { call }: Run,
-  question: PromiseLike<Answer<Pick<Row, keyof Trainee>[]>>,
-): Promise<Trainee[]> {
+async function readCoached({ call }: Run, question: PromiseLike<Answer<Trainee[]>>): Promise<Trainee[]> {
   const trainees = await read(question)
   const emails = await read(call.sb.rpc('coached_among', { p_trainees: trainees.map(({ email }) => email) }))
   return trainees.filter(({ email }) => emails.includes(email))
@@ -252,51 +229,21 @@ async function debtOf(sb: Client, email: string, p_coach: string): Promise<numbe
   return debt?.balance ?? 0
 }
 
-/** Returns how many people were told. One who can't be reached doesn't hold up the rest. */
+/** Returns how many people were told, or would be: `tell` returns null for others. One failure doesn't hold up the rest. */
 async function tellEach<Of extends { email: string }>(
   run: Run,
   people: readonly Of[],
-  tell: (one: Of) => Promise<boolean>,
+  tell: (one: Of) => Promise<unknown>,
 ): Promise<number> {
   let notified = 0
   for (const one of people) {
     try {
-      if (await tell(one)) notified++
+      if ((await tell(one)) !== null) notified++
     } catch (error) {
       run.failures.push(`${one.email}: ${(error as Error).message}`)
     }
   }
   return notified
-}
-
-/** Tells the trainee, unless another run has already set the mark. */
-async function tellOnce<Name extends Mark>(
-  { call }: Run,
-  trainee: Trainee,
-  name: Name,
-  value: NonNullable<Row[Name]>,
-  tell: () => Promise<void>,
-): Promise<boolean> {
-  if (isDryRun(call)) return true
-  const query = call.sb.from('clients')
-  const taken = await read(
-    query
-      .update({ [name]: value })
-      .eq('email', trainee.email)
-      .any([name, 'is', null], [name, 'neq', value] as Condition<Row>)
-      .returning('email'),
-  )
-  if (!taken.length) return false
-  try {
-    await tell()
-    return true
-  } catch (error) {
-    await query
-      .update({ [name]: trainee[name] })
-      .eq('email', trainee.email)
-      .eq(name, value)
-    throw error
-  }
 }
 
 const write = ({ call }: Run, { email, coach_email }: Trainee, content: string): Promise<unknown> =>
