@@ -41,8 +41,6 @@ const packed = /\.(br|gz)$/
 export async function pageRoutes(settings: Settings, folder: string): Promise<Hono> {
   const pages = await readPages(settings, folder)
   const app = new Hono()
-  // The former address of a page. Tabs that still have it open may reload it.
-  app.get('/coach/self-mode/', (c) => c.redirect('/own-plan/', 308))
   app.get('*', async (c) => {
     const { pathname, search } = new URL(c.req.url)
     const known = pages.get(pathname) ?? (await pageOfAnotherBuild(pathname))

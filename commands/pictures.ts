@@ -12,7 +12,7 @@ preparePostgres()
 prepareBrowsers()
 await buildPages()
 const installation = await install()
-const town = await openTown(installation, { timetable: false })
+const town = await openTown(installation)
 const onPhone = { viewport: { width: 390, height: 800 }, isMobile: true, hasTouch: true }
 const browser = await browsers.launch({ executablePath: chromiumShell() || chromium(), handleSIGINT: false })
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => browser.close())

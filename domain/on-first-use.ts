@@ -6,3 +6,13 @@ export function onFirstUse<Thing>(make: () => Thing): () => Thing {
     return made
   }
 }
+
+/** Creates a value for each key on first use, and caches it for as long as the key exists. */
+export function onFirstUseFor<Key extends WeakKey, Thing>(make: (key: Key) => Thing): (key: Key) => Thing {
+  const made = new WeakMap<Key, Thing>()
+  return (key) => {
+    const thing = made.get(key) ?? make(key)
+    made.set(key, thing)
+    return thing
+  }
+}

@@ -44,9 +44,8 @@ export function splitMonths<M extends Month>(months: readonly M[], start: string
 
 /** Counts and sums the months. Adds in agorot to avoid rounding errors, and returns whole shekels for the cards. */
 export function scheduleSums(months: readonly Month[]) {
-  const sum = (some: readonly Month[]) =>
-    Math.round(some.reduce((total, { amount }) => total + amount * 100, 0) / 100)
   const paid = months.filter((month) => month.paid)
+  const sum = (some: readonly Month[]) => Math.round(sumOf(some))
   return { count: months.length, paidCount: paid.length, total: sum(months), paid: sum(paid) }
 }
 

@@ -56,7 +56,6 @@ export async function bodyPhotos(sql: Sql, settings: Settings) {
       file: `pictures/${figure}-${pose}.webp`,
       bucket: 'body-photos',
       path: pathOf(trainee, day, index),
-      content_type: 'image/webp',
     })),
   )
   await upload(sql, settings, pictures)

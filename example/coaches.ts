@@ -26,7 +26,6 @@ async function pictures(sql: Sql, settings: Settings) {
     file: `pictures/studio-${picture}.webp`,
     bucket: 'coach-assets',
     path: pathOf(picture),
-    content_type: 'image/webp',
     owner_email: galit,
   }))
   await upload(sql, settings, uploads)

@@ -37,7 +37,6 @@ export async function community(sql: Sql, settings: Settings) {
             file: `pictures/${picture}.webp`,
             bucket: 'client-files',
             path: pathOf(picture, who),
-            content_type: 'image/webp',
             owner_email: address(who),
           }
         : [],

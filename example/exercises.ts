@@ -38,7 +38,6 @@ async function videos(sql: Sql, settings: Settings) {
     file: `videos/${video}.mp4`,
     bucket: 'coach-assets',
     path: pathOf(video),
-    content_type: 'video/mp4',
     owner_email: roni,
   }))
   await upload(sql, settings, uploads)

@@ -11,7 +11,6 @@ interface Upload {
   file: string
   bucket: string
   path: string
-  content_type: string
   owner_email?: string
 }
 
@@ -23,7 +22,8 @@ export async function upload(sql: Sql, { dataDir }: Settings, uploads: readonly 
     const source = fileURLToPath(new URL(file, import.meta.url))
     await copyFile(source, join(folder, id))
     const { size } = await stat(source)
-    return { id, size, owner_email, ...row }
+    const content_type = file.endsWith('.mp4') ? 'video/mp4' : 'image/webp'
+    return { id, size, owner_email, content_type, ...row }
   })
   await sql`insert into storage.files ${sql(await Promise.all(stored))}`
 }

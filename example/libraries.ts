@@ -44,7 +44,6 @@ export async function libraries(sql: Sql, settings: Settings) {
       file: `videos/${video}.mp4`,
       bucket: 'coach-assets',
       path: pathOf(video),
-      content_type: 'video/mp4',
       owner_email: settings.adminEmail,
     })),
   )

@@ -2,14 +2,11 @@
  * Adds people who filled in the questionnaire because they want the platform's owner as their coach. They wait in the
  * lobby of the owner's coach panel.
  */
-import { randomUUID } from 'node:crypto'
-import { copyFile, mkdir, stat } from 'node:fs/promises'
-import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import type { ISql as Sql } from 'postgres'
 import type { Settings } from '../backend/settings.ts'
 import { fileStamp } from '../domain/storage-folder.ts'
 import { hoursAgo } from './days.ts'
+import { upload } from './files.ts'
 import { addRows } from './rows.ts'
 
 const questions = [
@@ -161,14 +158,8 @@ export async function questionnaires(sql: Sql, settings: Settings) {
 }
 
 /** Stores the picture and returns its public link, without a host, so that it works on any site. */
-async function addProof(sql: Sql, { dataDir }: Settings): Promise<string> {
-  const picture = fileURLToPath(new URL('pictures/payment.webp', import.meta.url))
-  const id = randomUUID()
-  const folder = join(dataDir, 'files')
-  await mkdir(folder, { recursive: true, mode: 0o700 })
-  await copyFile(picture, join(folder, id))
-  const { size } = await stat(picture)
+async function addProof(sql: Sql, settings: Settings): Promise<string> {
   const path = `intake/proof_5_${fileStamp()}.webp`
-  await sql`insert into storage.files ${sql({ id, bucket: 'client-files', path, content_type: 'image/webp', size })}`
+  await upload(sql, settings, [{ file: 'pictures/payment.webp', bucket: 'client-files', path }])
   return `/storage/v1/public/client-files/${path}`
 }

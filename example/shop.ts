@@ -60,7 +60,6 @@ export async function shop(sql: Sql, settings: Settings) {
     file: `pictures/shop-${picture}.webp`,
     bucket: 'coach-assets',
     path: pathOf(picture),
-    content_type: 'image/webp',
     owner_email: settings.adminEmail,
   }))
   await upload(sql, settings, uploads)

@@ -41,8 +41,8 @@ export const test = base.extend<Road>({
     const first: Original = JSON.parse(process.env.FIRST_TOWN!)
     // After midnight the example is a day old: what its people ate "today" was eaten yesterday. Fill a new one.
     const isOfToday = first.day === currentDay()
-    const installation = await (isOfToday ? copyOf(first) : install(undefined, first.database.server))
-    const town = await openTown(installation, { timetable: false })
+    const installation = await (isOfToday ? copyOf(first) : install(first.database.server))
+    const town = await openTown(installation)
     // These happen at fixed hours in the example. Depending on the time of day, they would get in a test's way.
     await town.backend
       .sql`truncate studio_slots, studio_recurring_classes, coach_meetings, scheduled_messages cascade`

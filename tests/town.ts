@@ -1,6 +1,6 @@
 /**
- * A whole copy of the system: a database with the example's people, and the server with the built pages. The end-to-end
- * tests and `commands/try.ts` use it.
+ * A whole copy of the system for end-to-end tests: a database with the example's people, and the server with the built
+ * pages.
  */
 import { cp, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -33,10 +33,10 @@ const settingsOf = ({ database, folder }: Installation) =>
   readSettings({ DATA_DIR: folder, DATABASE_URL: database.url })
 
 /** Without `server`, the database gets a server of its own, or uses the one in DATABASE_URL. */
-export async function install(folder?: string, server?: string): Promise<Installation> {
+export async function install(server?: string): Promise<Installation> {
   const installation = {
     database: await temporaryDatabase('town', server ? { server, name: 'template1' } : undefined),
-    folder: folder ?? (await newFolder()),
+    folder: await newFolder(),
   }
   const sql = postgres(installation.database.url, { max: 4, connection: { jit: 'off' }, onnotice: () => {} })
   await migrate(sql)
@@ -66,12 +66,10 @@ export async function remove({ database, folder }: Installation): Promise<void> 
   await rm(folder, { recursive: true, force: true })
 }
 
-export async function openTown(
-  installation: Installation,
-  { port = 0, pages = 'dist', timetable = true } = {},
-): Promise<Town> {
-  const settings = { ...settingsOf(installation), port }
-  const server = await startServer(settings, pages, { timetable })
+/** Starts no scheduled jobs: tests call the job under test themselves. */
+export async function openTown(installation: Installation): Promise<Town> {
+  const settings = { ...settingsOf(installation), port: 0 }
+  const server = await startServer(settings, 'dist', { timetable: false })
   settings.siteUrl = server.url
   const file = join(installation.folder, 'accounts.json')
   const accounts: ExampleAccount[] = JSON.parse(await readFile(file, 'utf8'))

@@ -27,11 +27,7 @@ export type Picked<R, S extends string> = S extends '*' ? R : Pick<R, Names<S> &
 type Comparison = 'eq' | 'neq' | 'lt' | 'lte' | 'gt' | 'gte'
 type Value<R, C extends keyof R> = NonNullable<R[C]>
 export type Condition<R> = {
-  [C in Column<R>]:
-    | [C, Comparison, Value<R, C>]
-    | [C, 'is' | 'not', null]
-    | [C, 'in', readonly Value<R, C>[]]
-    | [C, 'starts', string]
+  [C in Column<R>]: [C, Comparison, Value<R, C>] | [C, 'is' | 'not', null] | [C, 'in', readonly Value<R, C>[]]
 }[Column<R>]
 
 type Action = 'select' | 'insert' | 'upsert' | 'update' | 'delete'
@@ -137,9 +133,6 @@ class Query<R, P, D> extends Lazy<D> {
   }
   in<C extends Column<R>>(column: C, values: readonly Value<R, C>[]) {
     return this.where([column, 'in', values])
-  }
-  startsWith(column: Column<R>, text: string) {
-    return this.where([column, 'starts', text])
   }
   /** Requires at least one of these conditions. */
   any(...conditions: Condition<R>[]) {

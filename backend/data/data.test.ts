@@ -154,7 +154,6 @@ describe('choosing rows', () => {
       [3, 4],
     ],
     ['in an empty list', { where: [['id', 'in', []]] }, []],
-    ['a prefix, in which % is no wildcard', { where: [['name', 'starts', '100%']] }, [1]],
     ['equal to null matches nothing', { where: [['day', 'eq', null]] }, []],
     [
       'ordered by two columns, nulls last',
@@ -501,9 +500,7 @@ test('no name or value in a request becomes part of a SQL statement', async () =
     const given = JSON.parse(`{${JSON.stringify(attack)}: 1}`)
     expect((await server.post(coach, '/rest/v1/rpc/is_admin', given)).status).toBe(404)
 
-    for (const operator of ['eq', 'starts']) {
-      expect((await ask('select', { where: [['name', operator, attack]] })).body).toEqual([])
-    }
+    expect((await ask('select', { where: [['name', 'eq', attack]] })).body).toEqual([])
     expect((await ask('select', { where: [['name', 'in', [attack, `{"${attack}"}`]]] })).body).toEqual([])
     const { body } = await ask('insert', { rows: { name: attack, tags: [attack], doc: attack }, columns: [] })
     expect(body).toMatchObject([{ name: attack, tags: [attack], doc: attack }])

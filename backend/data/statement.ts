@@ -201,7 +201,6 @@ function condition(table: Table, [name, operator, value]: unknown[], values: Sta
     // `= any (…)` would convert the whole list again for each row.
     return `t.${left} in (select unnest(${given(asArray(list(value, 'in')), `${type}[]`)}))`
   }
-  if (operator === 'starts') return `t.${left} ^@ ${given(asText(value), 'text')}`
   throw malformed('where: [column, operator, value]')
 }
 

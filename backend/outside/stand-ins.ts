@@ -9,6 +9,7 @@
  *   ai.sent[0].body                                                        // the first recorded request
  */
 import { setTimeout as wait } from 'node:timers/promises'
+import { onFirstUseFor } from '../../domain/on-first-use.ts'
 import type { Settings } from '../settings.ts'
 import type { Spoil } from './ai/spoil.ts'
 import { aiAnswer, nameOfRequest } from './ai-answers.ts'
@@ -101,13 +102,9 @@ class StandIn {
 
 export type StandIns = Record<Service, StandIn>
 
-const made = new WeakMap<Settings, StandIns>()
-
 /** Returns the stand-ins of an installation. The same settings object always gets the same ones. */
-export function standIns(settings: Settings): StandIns {
-  const known = made.get(settings)
-  if (known) return known
-  const fresh: StandIns = {
+export const standIns = onFirstUseFor(
+  (settings: Settings): StandIns => ({
     ai: new StandIn(aiAnswer, nameOfRequest),
     push: new StandIn(() => ({ id: crypto.randomUUID() })),
     mail: new StandIn(async (mail) => {
@@ -117,10 +114,8 @@ export function standIns(settings: Settings): StandIns {
     formMail: new StandIn(() => ({ success: true })),
     bot: new StandIn(() => ({ ok: true, result: true })),
     openData: new StandIn((_body, _spoil, url) => nationalFoods(url)),
-  }
-  made.set(settings, fresh)
-  return fresh
-}
+  }),
+)
 
 function readRecord(text: string): Record<string, unknown> {
   try {

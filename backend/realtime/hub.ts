@@ -4,6 +4,7 @@
  */
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Row } from 'postgres'
+import { onFirstUseFor } from '../../domain/on-first-use.ts'
 import type { Backend, Caller } from '../backend.ts'
 import { asCaller } from '../database/transaction.ts'
 import { Limiter } from '../limiter.ts'
@@ -29,14 +30,8 @@ export interface Listener extends EventStream {
   choices: Choice[]
 }
 
-const hubs = new WeakMap<Backend, Hub>()
-
 /** Returns the hub that all listeners of this server share. */
-export function hubOf(backend: Backend): Hub {
-  const hub = hubs.get(backend) ?? new Hub(backend)
-  hubs.set(backend, hub)
-  return hub
-}
+export const hubOf = onFirstUseFor((backend: Backend) => new Hub(backend))
 
 /** How many rows are read at once. Few enough for a page to receive them all before the next ones. */
 const MOST_ROWS = 50

@@ -2,6 +2,7 @@
  * Suggests other foods for an item of a menu. They have a similar share of protein, carbohydrates and fat, and the
  * amount matches the item's calories. On kosher pages they never combine meat and dairy.
  */
+import { onFirstUseFor } from '../on-first-use.ts'
 import { gramsByCalories } from './food-amounts.ts'
 import { isProposed, isVegetable } from './food-category.ts'
 import { findFood, searchFoods } from './food-names.ts'
@@ -42,22 +43,15 @@ const LEAST_SCORE = 0.35
 const LIGHT_FOOD = /מעדן GO|מעדן חלבון|קוטג'|יוגורט יווני|גבינה לבנה|ביצה שלמה|חלבון ביצה/
 const LIGHT_MEAL = /בוקר|ערב|לילה/
 
-const known = new WeakMap<Foods, readonly Class[]>()
-
-function classesOf(foods: Foods): readonly Class[] {
-  let classes = known.get(foods)
-  if (!classes) {
-    classes = foods.map((food) => ({
-      food,
-      type: foodKosherType(food.name),
-      isLight: LIGHT_FOOD.test(food.name),
-      isVegetable: isVegetable(food.name),
-      isProposed: isProposed(food.name),
-    }))
-    known.set(foods, classes)
-  }
-  return classes
-}
+const classesOf = onFirstUseFor((foods: Foods): Class[] =>
+  foods.map((food) => ({
+    food,
+    type: foodKosherType(food.name),
+    isLight: LIGHT_FOOD.test(food.name),
+    isVegetable: isVegetable(food.name),
+    isProposed: isProposed(food.name),
+  })),
+)
 
 export interface Choice {
   food: Food

@@ -3,6 +3,7 @@
  * one food or none, so "water" doesn't find "tuna in water". The search while typing finds more, with the best match
  * first.
  */
+import { onFirstUseFor } from '../on-first-use.ts'
 import type { Food, Foods } from './foods.ts'
 
 /** Suffix of foods that are weighed before cooking. Older menus don't have it. */
@@ -96,15 +97,7 @@ interface Names {
   all: readonly Named[]
 }
 
-const known = new WeakMap<Foods, Names>()
-
-function namesOf(foods: Foods): Names {
-  const names = known.get(foods) ?? read(foods)
-  known.set(foods, names)
-  return names
-}
-
-function read(foods: Foods): Names {
+const namesOf = onFirstUseFor((foods: Foods): Names => {
   const all = foods.map(namedOf)
   const firstBy = (...keysOf: ((named: Named) => string)[]) => {
     const first = new Map<string, Food>()
@@ -130,7 +123,7 @@ function read(foods: Foods): Names {
     ),
     all,
   }
-}
+})
 
 function namedOf(food: Food, index: number): Named {
   const words = wordsOf(food.name)

@@ -5,9 +5,8 @@ import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood } from './food-names.ts'
 import { type Food, type Foods, valuesIn } from './foods.ts'
-import { foodKosherType } from './kosher.ts'
+import { foodKosherType, kosherGuard } from './kosher.ts'
 import {
-  type Alternative,
   type AnsweredOptions,
   type DayTargets,
   dayKindOf,
@@ -62,13 +61,8 @@ function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: 
     const before = called.find((other) => dayKindOf(other) === dayKindOf(meal)) ?? called[0]
     const kept = (item: MealItem): MealItem => {
       const same = (before?.items ?? []).filter(({ food }) => food === item.food)
-      const alternatives = same[0]?.alternatives
-      return (
-        same.find(({ quantity }) => quantity === item.quantity) ?? {
-          ...item,
-          ...(alternatives && { alternatives }),
-        }
-      )
+      const unchanged = same.find(({ quantity }) => quantity === item.quantity)
+      return unchanged ?? { ...item, alternatives: same[0]?.alternatives }
     }
     return { ...before, ...meal, items: meal.items.map(kept) }
   })
@@ -210,25 +204,16 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
       // The coach has already checked those of the present menu.
       if (!options.length || item.alternatives) return item
       const fits = fittingAt(meal, index)
-      const alternatives: Alternative[] = []
-      for (const option of options) {
-        const isKnown = (name: string) =>
-          name === item.food || alternatives.some((alternative) => alternative.name === name)
-        if (isKnown(option)) continue
-        const food = findFood(option, foods)
-        if (!food?.calories || !fits(food)) dropped++
-        else if (!isKnown(food.name)) alternatives.push({ food_id: food.id, name: food.name })
-      }
-      return { ...item, alternatives }
+      const others = options.filter((option) => option !== item.food)
+      const found = others.flatMap((option) => findFood(option, foods) ?? [])
+      const fitting = found.filter((food) => food.calories && fits(food))
+      dropped += others.length - fitting.length
+      const ids = new Map(fitting.map(({ id, name }) => [name, id]))
+      ids.delete(item.food)
+      return { ...item, alternatives: [...ids].map(([name, food_id]) => ({ food_id, name })) }
     })
-    const { meal: name, meal_type, day_type, variants } = meal
-    return {
-      meal: name,
-      ...(meal_type && { meal_type }),
-      ...(day_type && { day_type }),
-      items,
-      ...(variants && { variants }),
-    }
+    const { protein_options, carbs_options, fat_options, ...kept } = meal
+    return { ...kept, items }
   })
   const count = meals.flatMap(({ items }) => items.flatMap(({ alternatives = [] }) => alternatives)).length
   return { plan: meals, count, dropped }
@@ -239,14 +224,11 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
  * replace vegetables, and nothing may clash with the rest of the meal.
  */
 function fittingAt({ items }: Meal, index: number): (food: Food) => boolean {
-  const types = items.map(({ food }) => foodKosherType(food))
-  const own = types[index]
-  const isVegetableHere = isVegetable(items[index]!.food)
-  const others = types.toSpliced(index, 1)
-  const banned = others.includes('meat') ? 'dairy' : others.includes('dairy') ? 'meat' : undefined
+  const { food } = items[index]!
+  const [own, clashes] = [foodKosherType(food), kosherGuard(items, food)]
   return ({ name }) => {
     const type = foodKosherType(name)
-    return (!own || type === own) && type !== banned && isVegetable(name) === isVegetableHere
+    return (!own || type === own) && !clashes(type) && isVegetable(name) === isVegetable(food)
   }
 }
 

@@ -8,16 +8,13 @@ import { type Meal, valuesOf } from './menu.ts'
 import {
   CHANGE_BLOCK,
   FILE_BLOCK,
-  FIRST_RULE_OF_NEW,
-  LAST_RULE_OF_NEW,
   MEALS_ONLY,
-  NEW_MENU,
   OPTIONS_BLOCK,
   OPTIONS_OF_FILE,
   PRESERVE_BLOCK,
   PRINCIPLES,
   ROLE,
-  RULES,
+  rulesPiece,
   understandBlock,
   WRITTEN,
 } from './menu-method.ts'
@@ -42,13 +39,6 @@ const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
   ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}`] : []),
 ]
-
-/** Returns the rules. A menu copied from a text or file gets only those that apply to all menus. */
-export const rulesPiece = (isNew: boolean): string =>
-  (isNew
-    ? ['## חוקי קשיח:', FIRST_RULE_OF_NEW, ...RULES, LAST_RULE_OF_NEW]
-    : ['## חוקי נוספים:', ...RULES]
-  ).join('\n')
 
 const understood = { understood: 'wish', targets: { calories: 2200, protein: 160, carbs: 230, fat: 70 } }
 
@@ -77,7 +67,7 @@ export const askedPieces = ({ request, hasFile, current = [], ...facts }: Asked)
     ...factLines(facts),
     hasMenu ? `## התפריט הנוכחי:\n${JSON.stringify(current.map(inShort))}` : '',
     understandBlock(hasMenu),
-    ...(hasFile ? [FILE_BLOCK] : [PRESERVE_BLOCK, hasMenu ? CHANGE_BLOCK : '', NEW_MENU]),
+    ...(hasFile ? [FILE_BLOCK] : [PRESERVE_BLOCK, hasMenu ? CHANGE_BLOCK : '', '## מצב: יצירת תפריט חדש']),
     WRITTEN,
   ]
 }

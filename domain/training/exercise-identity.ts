@@ -3,6 +3,8 @@
  * compared. The coach's board and the trainees' boards each use their own table. Never compare names from different
  * tables.
  */
+import { highest } from '../highest.ts'
+import { onFirstUseFor } from '../on-first-use.ts'
 
 /** Exercise names with their aliases, by muscle group. Keep the order: of equally similar names, the first wins. */
 export type ExerciseTable = Readonly<Record<string, Readonly<Record<string, string>>>>
@@ -188,37 +190,18 @@ const LEAST_SIMILARITY = 0.5
  */
 function nearest(name: string, table: ExerciseTable): string {
   const words = wordsOf(name)
-  let best = { name, score: 0 }
-  for (const known of namesOf(table).names) {
-    const score = similarity(words, known.words)
-    if (score >= LEAST_SIMILARITY && score > best.score) best = { name: known.name, score }
+  const best = highest(namesOf(table).names, (known) => similarity(words, known.words))
+  return best && best.score >= LEAST_SIMILARITY ? best.item.name : name
+}
+
+const namesOf = onFirstUseFor((table: ExerciseTable) => {
+  const rows = Object.values(table).flatMap((group) => Object.entries(group))
+  return {
+    names: rows.map(([name]) => ({ name, words: wordsOf(name) })),
+    // When two exercises share an alias, the later one gets it.
+    aliases: new Map(
+      rows.flatMap(([name, others]) => [name, ...others.split(', ')].map((text) => [normalName(text), name])),
+    ),
+    answers: new Map<string, string>(),
   }
-  return best.name
-}
-
-interface KnownNames {
-  names: { name: string; words: Set<string> }[]
-  aliases: Map<string, string>
-  answers: Map<string, string>
-}
-
-const known = new WeakMap<ExerciseTable, KnownNames>()
-
-function namesOf(table: ExerciseTable): KnownNames {
-  let names = known.get(table)
-  if (!names) {
-    const rows = Object.values(table).flatMap((group) => Object.entries(group))
-    names = {
-      names: rows.map(([name]) => ({ name, words: wordsOf(name) })),
-      // When two exercises share an alias, the later one gets it.
-      aliases: new Map(
-        rows.flatMap(([name, others]) =>
-          [name, ...others.split(', ')].map((text) => [normalName(text), name]),
-        ),
-      ),
-      answers: new Map(),
-    }
-    known.set(table, names)
-  }
-  return names
-}
+})

@@ -2,36 +2,25 @@
  * Finds the library exercise for a name written by a coach or the AI. Prefers the same name, then a name that contains
  * it or is contained in it, then the name with the most words in common.
  */
+import { highest } from '../highest.ts'
+import { onFirstUseFor } from '../on-first-use.ts'
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 
 const LEAST_SCORE = 0.25
 
 /** Cached names and matches of a library. The editor looks up every exercise on each render. */
-interface KnownNames {
-  byId: Map<number, LibraryExercise>
-  candidates: { exercise: LibraryExercise; key: string; words: string[]; wordSet: Set<string> }[]
-  answers: Map<string, LibraryExercise | undefined>
-}
-
-const known = new WeakMap<readonly LibraryExercise[], KnownNames>()
-
-function namesOf(library: readonly LibraryExercise[]): KnownNames {
-  let names = known.get(library)
-  if (!names) {
-    const candidates = library.map((exercise) => {
-      const key = nameKey(exercise.name)
-      const words = nameWords(key)
-      return { exercise, key, words, wordSet: new Set(words) }
-    })
-    names = {
-      byId: new Map(library.map((exercise) => [exercise.id, exercise])),
-      candidates: candidates.filter(({ key }) => key),
-      answers: new Map(),
-    }
-    known.set(library, names)
+const namesOf = onFirstUseFor((library: readonly LibraryExercise[]) => {
+  const candidates = library.map((exercise) => {
+    const key = nameKey(exercise.name)
+    const words = nameWords(key)
+    return { exercise, key, words, wordSet: new Set(words) }
+  })
+  return {
+    byId: new Map(library.map((exercise) => [exercise.id, exercise])),
+    candidates: candidates.filter(({ key }) => key),
+    answers: new Map<string, LibraryExercise | undefined>(),
   }
-  return names
-}
+})
 
 /**
  * Splits a name into words of two letters or more. Splits at any white space, because names may hold non-breaking ones.
@@ -51,7 +40,7 @@ export function findLibraryMatch<Exercise extends LibraryExercise>(
   const key = nameKey(name)
   if (!key) return undefined
   const names = namesOf(library)
-  if (!names.answers.has(key)) names.answers.set(key, match(key, names))
+  if (!names.answers.has(key)) names.answers.set(key, match(key, names.candidates))
   return names.answers.get(key) as Exercise | undefined
 }
 
@@ -71,7 +60,7 @@ export function everyLibraryMatch(name: string, library: readonly LibraryExercis
       if (other.exercise !== mine) return other
       return mine.replaced ? { ...other, exercise: mine.replaced } : []
     })
-    last = match(nameKey(name), { candidates })
+    last = match(nameKey(name), candidates)
   }
   return found
 }
@@ -82,21 +71,18 @@ export function isSameExercise(name: string, other: string): boolean {
   return a.trim() !== '' && b.trim() !== '' && (a.includes(b) || b.includes(a))
 }
 
-function match(key: string, { candidates }: Pick<KnownNames, 'candidates'>): LibraryExercise | undefined {
+type Candidates = ReturnType<typeof namesOf>['candidates']
+
+function match(key: string, candidates: Candidates): LibraryExercise | undefined {
   const near =
     candidates.find((other) => other.key === key) ??
     candidates.find((other) => other.key.includes(key) || key.includes(other.key))
   if (near) return near.exercise
 
   const words = nameWords(key)
-  let best: LibraryExercise | undefined
-  let bestScore = 0
-  for (const other of candidates) {
+  const best = highest(candidates, (other) => {
     const shared = words.filter((word) => other.wordSet.has(word)).length
-    const score = shared && shared / Math.max(words.length, other.words.length)
-    if (score <= bestScore) continue
-    best = other.exercise
-    bestScore = score
-  }
-  return bestScore >= LEAST_SCORE ? best : undefined
+    return shared && shared / Math.max(words.length, other.words.length)
+  })
+  return best && best.score >= LEAST_SCORE ? best.item.exercise : undefined
 }

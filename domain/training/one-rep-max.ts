@@ -1,4 +1,5 @@
 /** Estimates the one-repetition maximum in kg from a set, using Epley's formula. */
+import { highest } from '../highest.ts'
 import { kilosOf, repsOf, type Typed } from './logged-set.ts'
 
 const epley = (kilos: number, reps: number) => kilos * (1 + reps / 30)
@@ -23,10 +24,6 @@ export function oneRepMax(weight: Typed, reps: Typed): number {
 export function strongestSet<S extends { weight?: Typed; reps?: Typed }>(
   sets: readonly S[],
 ): { set: S; kilos: number } | undefined {
-  let best: { set: S; kilos: number } | undefined
-  for (const set of sets) {
-    const kilos = exactOneRepMax(set.weight, set.reps)
-    if (kilos > (best?.kilos ?? 0)) best = { set, kilos }
-  }
-  return best
+  const best = highest(sets, ({ weight, reps }) => exactOneRepMax(weight, reps))
+  return best && { set: best.item, kilos: best.score }
 }

@@ -2,6 +2,7 @@
  * Converts the AI's answer to days for the editor. Keeps the AI's exercise names, and adds videos and cues from the
  * library.
  */
+import { highest } from '../highest.ts'
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { findLibraryMatch, nameWords } from './exercise-match.ts'
 import { cuesOf } from './exercise-media.ts'
@@ -76,17 +77,12 @@ const LEAST_SCORE = 0.1
  */
 function looseMatch(name: string, library: Library): LibraryExercise | undefined {
   const words = nameWords(nameKey(name))
-  let best: LibraryExercise | undefined
-  let bestScore = 0
-  for (const exercise of words.length ? library : []) {
+  const best = highest(library, (exercise) => {
     const others = nameWords(nameKey(exercise.name))
     const shared = words.filter((word) =>
       others.some((other) => other.startsWith(word) || word.startsWith(other)),
     ).length
-    const score = shared && shared / Math.max(words.length, others.length)
-    if (score <= bestScore) continue
-    best = exercise
-    bestScore = score
-  }
-  return bestScore >= LEAST_SCORE ? best : undefined
+    return shared && shared / Math.max(words.length, others.length)
+  })
+  return best && best.score >= LEAST_SCORE ? best.item : undefined
 }

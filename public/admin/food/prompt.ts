@@ -5,14 +5,8 @@ import {
   normalizeAgentVariants,
   readMenuAnswer,
 } from '../../../domain/nutrition/menu-answer.ts'
-import { PRINCIPLES } from '../../../domain/nutrition/menu-method.ts'
-import {
-  type Asked,
-  askedPieces,
-  formatPiece,
-  joinPieces,
-  rulesPiece,
-} from '../../../domain/nutrition/menu-prompt.ts'
+import { PRINCIPLES, rulesPiece } from '../../../domain/nutrition/menu-method.ts'
+import { type Asked, askedPieces, formatPiece, joinPieces } from '../../../domain/nutrition/menu-prompt.ts'
 import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import { SERVINGS } from './staples.ts'
 
