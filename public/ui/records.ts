@@ -17,6 +17,11 @@ export function keyOf(record: object): number {
   return keyed[key]
 }
 
+/** The id of the DOM element that shows a record, whichever version of it is given. */
+export const idOf = (record: object): string => `record-${keyOf(record)}`
+
+export const elementOf = (record: object): HTMLElement | null => document.getElementById(idOf(record))
+
 /** Returns the index of the record, whichever version of it is given. */
 export const indexOf = <Item extends object>(list: readonly Item[], item: Item): number =>
   list.findIndex((other) => keyOf(other) === keyOf(item))

@@ -1,10 +1,10 @@
 /** Opens, adds and removes the meals of a menu and their foods. */
 import { type Meal, type MealItem, newItem, newMeal } from '../../../domain/nutrition/menu.ts'
 import { redraw } from '../../ui/draw.ts'
-import { indexOf, keyOf } from '../../ui/records.ts'
+import { elementOf, idOf, indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
 import { fillInAtOnce, keepPosition, showOpened } from '../../ui/under-thumb.ts'
-import { changeMeal, changePlan, type EditedMenu, elementOf, idOf, isOpen, latest, setOpen } from './menu.ts'
+import { changeMeal, changePlan, type EditedMenu, isOpen, latest, setOpen } from './menu.ts'
 
 /** Opens or closes a meal. Opening one closes the others. */
 export const toggleMealCollapse = (menu: EditedMenu, meal: Meal): void =>

@@ -28,7 +28,7 @@ import { changed, update } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import type { LateLibrary } from '../libraries/late.ts'
-import type { Saved, StoredPlan } from '../plans/stored.ts'
+import type { EditorPage, Saved } from '../plans/stored.ts'
 
 /** Everything that is saved together. */
 export interface MenuDocument {
@@ -64,19 +64,10 @@ export const targetColumns = ({ calories, protein, carbs, fat }: Values): Stored
   target_fat: fat || null,
 })
 
-export interface MenuPage {
+export interface MenuPage extends EditorPage<'nutrition_plans'> {
   /** The trainee's name. Missing on the trainee's own page. */
   name?: string
-  /** Reads and saves the trainee's row. */
-  document: StoredPlan<'nutrition_plans'>
-  /** False once the trainee's card was closed, even if it is open again. */
-  isOpen(): boolean
-  /** The trainee edits their own menu, so there is no archive and no copying to other trainees. */
-  isOwn?: true
-  /** Whether the user may change the menu. Without that permission, no controls are shown. */
-  mayEdit(): boolean
-  /** Like `mayEdit`, but tells the user if not. `requireChange` is for changes that deputies can't propose. */
-  requireEdit(): boolean
+  /** Like `requireEdit`, for changes that deputies can't propose. */
   requireChange(): boolean
   /** Whether edits are saved automatically. Deputies must press the button. */
   savesItself(): boolean
@@ -285,11 +276,6 @@ export function latestItem(menu: EditedMenu, meal: Meal, item: MealItem): MealIt
   const items = itemsOf(menu, latest(menu, meal))
   return items[indexOf(items, item)] ?? item
 }
-
-/** Id of the DOM element that shows a meal or food. */
-export const idOf = (record: object): string => `menu-${keyOf(record)}`
-
-export const elementOf = (record: object): HTMLElement | null => document.getElementById(idOf(record))
 
 export const isOpen = ({ open }: EditedMenu, record: object): boolean =>
   [open.meal, open.fields].includes(keyOf(record))

@@ -56,6 +56,20 @@ export interface StoredPlan<T extends Table> {
   ): Promise<Saved<T>>
 }
 
+/** What the editors of plans and menus need from the page that they are on. */
+export interface EditorPage<T extends Table> {
+  /** Reads and saves the trainee's row. */
+  document: StoredPlan<T>
+  /** False once the trainee's card was closed, even if it is open again. */
+  isOpen(): boolean
+  /** Trainees edit their own: texts speak to them, and menus have no archive and can't be copied to others. */
+  isOwn?: true
+  /** Whether the user may make changes. Without that permission, no controls are shown. */
+  mayEdit(): boolean
+  /** Like `mayEdit`, but tells the user if not. For presses on a button. */
+  requireEdit(): boolean
+}
+
 /** The last save for each table and trainee. The next one waits for it. */
 const writes = new Map<string, Promise<unknown>>()
 

@@ -9,18 +9,10 @@ import {
 } from '../../../domain/training/supersets.ts'
 import { estimatedMinutes } from '../../../domain/training/times.ts'
 import { changed } from '../../ui/draw.ts'
-import { indexOf, keyOf } from '../../ui/records.ts'
+import { elementOf, indexOf, keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
 import { fillInAtOnce, showOpened } from '../../ui/under-thumb.ts'
-import {
-  changeDay,
-  changeExercise,
-  changeExercises,
-  changePlan,
-  type EditedPlan,
-  elementOf,
-  latest,
-} from './plan.ts'
+import { changeDay, changeExercise, changeExercises, changePlan, type EditedPlan, latest } from './plan.ts'
 
 /**
  * Indexes of collapsed days, shared by all trainees' cards: a coach who works on the third day of every plan finds the

@@ -12,7 +12,7 @@ import { numberInput } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { editIcon, plusIcon } from '../../ui/icons.ts'
 import { menuButton } from '../../ui/menu.ts'
-import { keyOf } from '../../ui/records.ts'
+import { idOf, keyOf } from '../../ui/records.ts'
 import { walkFields } from '../../ui/walk-fields.ts'
 import { copyDay } from './clipboards.ts'
 import {
@@ -25,7 +25,7 @@ import {
   toggleMuscle,
 } from './day-changes.ts'
 import { exerciseEditor } from './exercise.ts'
-import { type EditedPlan, idOf, isOpened, toggleOpened } from './plan.ts'
+import { type EditedPlan, isOpened, toggleOpened } from './plan.ts'
 import { supersetPositions } from './superset-position.ts'
 import './day.css'
 

@@ -9,23 +9,13 @@ import { type Day, type Exercise, openDays, readPlan, type StoredDay } from '../
 import { reading } from '../../rows/reading.ts'
 import { changed, update } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
-import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
+import { type Change, elementOf, indexOf, keyOf, replaced } from '../../ui/records.ts'
 import { showOpened } from '../../ui/under-thumb.ts'
 import type { ExerciseSource } from '../libraries/exercises.ts'
-import type { Saved, StoredPlan } from '../plans/stored.ts'
+import type { EditorPage, Saved } from '../plans/stored.ts'
 import { type Draft, keptDraft, saveDraftSoon } from './draft.ts'
 
-export interface PlanPage {
-  /** Reads and saves the trainee's row. */
-  document: StoredPlan<'training_plans'>
-  /** False once the trainee's card was closed, even if it is open again. */
-  isOpen(): boolean
-  /** The trainee edits their own plan, so texts speak to them. */
-  isOwn?: true
-  /** Whether the user may change the plan. Without that permission, no controls are shown. */
-  mayEdit(): boolean
-  /** Like `mayEdit`, but tells the user if the answer is no. For presses on a button. */
-  requireEdit(): boolean
+export interface PlanPage extends EditorPage<'training_plans'> {
   /** The exercises with videos and cues. */
   library: ExerciseSource
   /** Uploads a video for an exercise without one. True if the library now has it under the exercise's name. */
@@ -171,8 +161,3 @@ export function toggleOpened(plan: EditedPlan, record: Day | Exercise): void {
   update(plan, { open: isOpened(plan, record) ? 0 : keyOf(record) })
   if (plan.open) void showOpened(() => elementOf(record))
 }
-
-/** Id of the DOM element that shows a day or exercise. */
-export const idOf = (record: Day | Exercise): string => `plan-${keyOf(record)}`
-
-export const elementOf = (record: Day | Exercise): HTMLElement | null => document.getElementById(idOf(record))
