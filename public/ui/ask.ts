@@ -16,17 +16,10 @@ interface Buttons {
 }
 
 /** Shows a message that the user must confirm. For less important ones use `toast`. */
-export const tell = async (
-  text: string,
-  button = 'הבנתי',
-  { until }: Pick<Buttons, 'until'> = {},
-): Promise<void> => {
-  await question<true>(
-    text,
-    (answer) => html`
-    <button class="button main" autofocus @click=${() => answer(true)}>${button}</button>`,
-    until,
-  )
+export async function tell(text: string, { until }: Pick<Buttons, 'until'> = {}): Promise<void> {
+  const button = (answer: Answer<true>) => html`
+    <button class="button main" autofocus @click=${() => answer(true)}>הבנתי</button>`
+  await question(text, button, until)
 }
 
 export const ask = async (
@@ -60,7 +53,7 @@ export const mayDrop = (what: string): Promise<boolean> =>
 /** Asks for a number. Null if the user cancels or leaves the field empty. */
 export function askNumber(
   text: string,
-  { yes = 'אישור', no = 'ביטול', value, ...field }: Partial<NumberField> & Buttons = {},
+  { yes, no, value, ...field }: Partial<NumberField> & Buttons = {},
 ): Promise<number | null> {
   let typed = value ?? null
   const { min = -Infinity, max = Infinity } = field
@@ -88,14 +81,7 @@ export function askNumber(
 /** Asks for a text. Null if the user cancels. An empty text counts as an answer unless `required` is set. */
 export function askText(
   text: string,
-  {
-    yes = 'אישור',
-    no = 'ביטול',
-    danger,
-    value,
-    rows,
-    ...field
-  }: Partial<TextArea & Pick<TextField, 'type' | 'autocomplete'>> & Buttons = {},
+  { yes, no, danger, value, rows, ...field }: Partial<TextArea & TextField> & Buttons = {},
 ): Promise<string | null> {
   let typed = value ?? ''
   const check = () => (field.required && !typed.trim() ? 'צריך למלא' : null)
@@ -147,7 +133,7 @@ async function question<Value>(
 
 async function form<Value>(
   text: string,
-  { yes, no, danger }: Buttons,
+  { yes = 'אישור', no = 'ביטול', danger }: Buttons,
   value: () => Value | null,
   check: () => string | null,
   field: (error: string | null, redraw: () => void) => TemplateResult,

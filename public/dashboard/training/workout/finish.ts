@@ -42,7 +42,7 @@ export async function finishWorkout(): Promise<void> {
   persistWorkout()
   // The message closes by itself if the workout is sent in the meantime.
   const kept = workout.waits ? `\n${waitingText([workout])}` : ''
-  if (why) await tell(`שגיאה בשמירה: ${why}${kept}`, undefined, { until: live.screen?.closed })
+  if (why) await tell(`שגיאה בשמירה: ${why}${kept}`, { until: live.screen?.closed })
 }
 
 const meant = new Set<string>()
