@@ -18,17 +18,18 @@ import { libraryView } from './view.ts'
 
 type Exercise = Tables['exercises']['row']
 
-interface Draft {
-  name: string
-  muscle_group: string
-  sub_muscle_group: string
-  secondary_muscles: readonly string[]
-  equipment: string
-  difficulty: string
-  compound: boolean
-  video_url: string
-  description: string
-}
+const draftOf = (row: Exercise | null) => ({
+  name: row?.name ?? '',
+  muscle_group: row ? (row.muscle_group ?? '') : MUSCLE_GROUPS[0]!,
+  sub_muscle_group: row?.sub_muscle_group ?? '',
+  secondary_muscles: row?.secondary_muscles ?? [],
+  equipment: row?.equipment ?? '',
+  difficulty: row ? (row.difficulty ?? '') : LEVELS.at(-1)!,
+  compound: row?.compound ?? false,
+  video_url: row?.video_url ?? '',
+  description: row?.description ?? '',
+})
+type Draft = ReturnType<typeof draftOf>
 
 const exercises: Library<Exercise, Draft> = {
   table: 'exercises',
@@ -59,17 +60,7 @@ const exercises: Library<Exercise, Draft> = {
     ${videoLink(video_url, name)}`,
 
   named: { label: 'שם תרגיל' },
-  draft: (row) => ({
-    name: row?.name ?? '',
-    muscle_group: row ? (row.muscle_group ?? '') : MUSCLE_GROUPS[0]!,
-    sub_muscle_group: row?.sub_muscle_group ?? '',
-    secondary_muscles: row?.secondary_muscles ?? [],
-    equipment: row?.equipment ?? '',
-    difficulty: row ? (row.difficulty ?? '') : LEVELS.at(-1)!,
-    compound: row?.compound ?? false,
-    video_url: row?.video_url ?? '',
-    description: row?.description ?? '',
-  }),
+  draft: draftOf,
   fields: (draft, type, row) => html`
     ${selectField({
       label: 'קבוצת שריר ראשית',

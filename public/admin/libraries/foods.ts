@@ -12,15 +12,6 @@ import { libraryView } from './view.ts'
 
 type Food = Tables['food_items']['row']
 
-interface Draft {
-  name: string
-  category: string
-  calories: number | null
-  protein: number | null
-  carbs: number | null
-  fat: number | null
-}
-
 const GENERAL = FI_CATS.at(-1)!
 const categoryOf = ({ category }: Food): string => category || GENERAL
 const iconOf = (category: string): string => FI_ICONS[category] ?? FI_ICONS[GENERAL]!
@@ -33,6 +24,16 @@ const gramsOf = (name: string, value: 'protein' | 'carbs' | 'fat') => ({
   onlyDesk: true,
   cell: (food: Food) => html`<bdi dir="ltr">${grams(food[value])}</bdi>`,
 })
+
+const draftOf = (row: Food | null) => ({
+  name: row?.name ?? '',
+  category: row ? categoryOf(row) : GENERAL,
+  calories: row?.calories || null,
+  protein: row?.protein || null,
+  carbs: row?.carbs || null,
+  fat: row?.fat || null,
+})
+type Draft = ReturnType<typeof draftOf>
 
 const foods: Library<Food, Draft> = {
   table: 'food_items',
@@ -71,14 +72,7 @@ const foods: Library<Food, Draft> = {
     ]),
 
   named: { label: 'שם המאכל', placeholder: 'חזה עוף מבושל' },
-  draft: (row) => ({
-    name: row?.name ?? '',
-    category: row ? categoryOf(row) : GENERAL,
-    calories: row?.calories || null,
-    protein: row?.protein || null,
-    carbs: row?.carbs || null,
-    fat: row?.fat || null,
-  }),
+  draft: draftOf,
   fields: (draft, type, row) => html`
     ${selectField({
       label: 'קטגוריה',

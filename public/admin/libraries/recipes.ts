@@ -14,18 +14,24 @@ import { libraryView } from './view.ts'
 type Recipe = Tables['recipes']['row']
 type Figure = 'prep_time' | 'calories' | 'protein' | 'carbs' | 'fat'
 
-interface Draft extends Record<Figure, number | null> {
-  name: string
-  category: string
-  ingredients: string
-  instructions: string
-}
-
 const recipeTable = reading((_: typeof wholePage) =>
   sb.from('recipes').select().order('category').order('name'),
 )
 
 const categoryOf = ({ category }: Recipe): string => category || RECIPE_CATEGORIES.at(-1)!
+
+const draftOf = (row: Recipe | null) => ({
+  name: row?.name ?? '',
+  category: row ? categoryOf(row) : RECIPE_CATEGORIES[0]!,
+  prep_time: row?.prep_time || null,
+  calories: row?.calories || null,
+  protein: row?.protein || null,
+  carbs: row?.carbs || null,
+  fat: row?.fat || null,
+  ingredients: row?.ingredients?.join('\n') ?? '',
+  instructions: row?.instructions ?? '',
+})
+type Draft = ReturnType<typeof draftOf>
 
 const recipes: Library<Recipe, Draft> = {
   table: 'recipes',
@@ -57,26 +63,10 @@ const recipes: Library<Recipe, Draft> = {
     ${instructions ? html`<p class="lines">${instructions}</p>` : nothing}`,
 
   named: { label: 'שם מתכון', placeholder: 'שייק חלבון ושוקולד' },
-  draft: (row) => ({
-    name: row?.name ?? '',
-    category: row ? categoryOf(row) : RECIPE_CATEGORIES[0]!,
-    prep_time: row?.prep_time || null,
-    calories: row?.calories || null,
-    protein: row?.protein || null,
-    carbs: row?.carbs || null,
-    fat: row?.fat || null,
-    ingredients: row?.ingredients?.join('\n') ?? '',
-    instructions: row?.instructions ?? '',
-  }),
+  draft: draftOf,
   fields(draft, type, row) {
     const figure = (label: string, name: Figure) =>
-      numberField({
-        label,
-        whole: true,
-        min: 0,
-        value: draft[name],
-        input: (value) => type({ [name]: value }),
-      })
+      numberField({ label, whole: true, min: 0, ...bindInput(draft, name, type) })
     return html`
       ${selectField({
         label: 'קטגוריה',
