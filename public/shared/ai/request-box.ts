@@ -49,15 +49,10 @@ export const showMessageIn = (
   kind: StatusMessage['kind'],
 ): void => update(box, { message: { text, kind } })
 
-/** Label of the button for attaching files, and the files that it accepts. */
-export interface Attaching {
-  label: string
-  wanted: Wanted
-}
-
 interface Shown {
   placeholder: string
-  attach: Attaching
+  /** Label of the button for attaching files, and the files that it accepts. */
+  attach: { label: string; wanted: Wanted }
   /** Further fields, shown above the button. */
   choices?: unknown
   button: string
@@ -69,17 +64,12 @@ interface Shown {
   message?: StatusMessage | null
 }
 
+/** What a page decides about a box for plans or menus. */
+export type BoxOnPage = Pick<Shown, 'build' | 'attach' | 'run'> & Partial<Pick<Shown, 'placeholder'>>
+
 export function requestBox(box: AiRequestBox, shown: Shown): TemplateResult {
-  const {
-    placeholder,
-    attach,
-    choices,
-    button,
-    working = '⏳ בונה...',
-    build,
-    run,
-    message = box.message,
-  } = shown
+  const { placeholder, attach, choices, button, working = '⏳ בונה...', build, run } = shown
+  const { message = box.message } = shown
   const builds = isBuilding(build)
   return html`
     ${textArea({ label: 'בקשה', placeholder, ...bindInput(box, 'text') })}

@@ -2,8 +2,8 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { bindChange, checkField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
-import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
-import { type AiRequestBox, type Attaching, requestBox } from '../ai/request-box.ts'
+import { isBuilding, priceOf } from '../ai/builds.ts'
+import { type AiRequestBox, type BoxOnPage, requestBox } from '../ai/request-box.ts'
 import { renderGoalSwitch } from '../menu-editor/goal.ts'
 import type { EditedMenu } from '../menu-editor/menu.ts'
 import { type MenuRequest, messageOf } from './build.ts'
@@ -11,41 +11,28 @@ import { type MenuRequest, messageOf } from './build.ts'
 const PLACEHOLDER =
   'תאר את המטרה, למשל "בניית מסה לגבר 3 ארוחות ביום". ה-AI יבנה תפריט מלא, עם חלופות למקורות החלבון, הפחמימה והשומן של כל ארוחה.'
 
-interface MenuBuilder {
+type MenuBuilder = BoxOnPage & {
   menu: EditedMenu
   /** Without `wantVariants`, the form doesn't offer alternative meals. */
   request: AiRequestBox & Partial<MenuRequest>
-  build: Build
-  attach: Attaching
-  run(): unknown
-  placeholder?: string
 }
 
-export const menuBuilder = ({
-  menu,
-  request,
-  build,
-  attach,
-  run,
-  placeholder = PLACEHOLDER,
-}: MenuBuilder): TemplateResult =>
+export const menuBuilder = ({ menu, request, ...shown }: MenuBuilder): TemplateResult =>
   fold({
     id: 'menu-ai',
     level: 3,
     icon: '✨',
     title: 'בניית תפריט עם AI',
-    summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
+    summary: isBuilding(shown.build) ? '⏳ בונה...' : priceOf(shown.build),
     body: () => html`
       <div class="stack">
         ${renderGoalSwitch(menu, request.text)}
         ${requestBox(request, {
-          placeholder,
-          attach,
+          placeholder: PLACEHOLDER,
           choices: request.wantVariants === undefined ? nothing : wholeOptions(request),
           button: '✨ בנה תפריט',
-          build,
-          run,
           message: messageOf(request, menu),
+          ...shown,
         })}
       </div>`,
   })

@@ -8,8 +8,8 @@ import {
 } from '../../../domain/training/plan-request.ts'
 import { bindChange, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
-import { type Build, isBuilding, priceOf } from '../ai/builds.ts'
-import { type Attaching, requestBox } from '../ai/request-box.ts'
+import { isBuilding, priceOf } from '../ai/builds.ts'
+import { type BoxOnPage, requestBox } from '../ai/request-box.ts'
 import type { PlanRequest } from './build.ts'
 
 const PLACEHOLDER =
@@ -41,43 +41,24 @@ export function planPickers(
     </div>`
 }
 
-interface PlanBuilder {
+type PlanBuilder = BoxOnPage & {
   request: PlanRequest
-  build: Build
   trainee?: PlannedFor
-  attach: Attaching
-  run(): unknown
   /** This page's other ways to create a plan, shown below the form. */
   more?: unknown
-  placeholder?: string
 }
 
-export function planBuilder({
-  request,
-  build,
-  trainee,
-  attach,
-  run,
-  more,
-  placeholder = PLACEHOLDER,
-}: PlanBuilder): TemplateResult {
-  return fold({
+export const planBuilder = ({ request, trainee, more, ...shown }: PlanBuilder): TemplateResult =>
+  fold({
     id: 'plan-ai',
     level: 3,
     icon: '✨',
     title: 'בנה תוכנית עם AI',
-    summary: isBuilding(build) ? '⏳ בונה...' : priceOf(build),
+    summary: isBuilding(shown.build) ? '⏳ בונה...' : priceOf(shown.build),
     body: () => html`
       <div class="stack">
         ${planPickers(request, trainee)}
-        ${requestBox(request, {
-          placeholder,
-          attach,
-          button: '✨ צור תוכנית',
-          build,
-          run,
-        })}
+        ${requestBox(request, { placeholder: PLACEHOLDER, button: '✨ צור תוכנית', ...shown })}
         ${more}
       </div>`,
   })
-}
