@@ -8,8 +8,8 @@ import {
   type Shelf,
 } from '../../domain/nutrition/food-shelves.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
-import { readFoodFile } from '../shared/libraries/files.ts'
-import { openLibrary, orReloadPage, shownCount } from '../shared/library-page/page.ts'
+import { orReloadPage, readFoodFile } from '../shared/libraries/files.ts'
+import { openLibrary, shownCount } from '../shared/library-page/page.ts'
 import { update } from '../ui/draw.ts'
 import { bindInput, searchField } from '../ui/field.ts'
 import { eachRow } from '../ui/list-row.ts'

@@ -11,18 +11,13 @@ import {
   type LibraryExercise,
   mergeCoachExercises,
 } from '../../../domain/training/exercise-library.ts'
-import { selfHealSW } from '../../device/self-heal.ts'
 import { reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
-import { type Person, readAdditions, readExerciseFile, readOwnVideos, TIMED_OUT } from './files.ts'
+import { orReloadPage, type Person, readAdditions, readExerciseFile, readOwnVideos } from './files.ts'
 import type { LateLibrary } from './late.ts'
 
 /** The file holds most exercises. Without it there is no library. */
-const file = reading(async (_: Person) => {
-  const answer = await readExerciseFile()
-  if (answer.error && answer.error.code !== TIMED_OUT) void selfHealSW()
-  return answer
-})
+const file = reading((_: Person) => orReloadPage(readExerciseFile()))
 
 const additions = reading((_: Person) => readAdditions())
 

@@ -3,6 +3,7 @@ import type { Answer } from '../../../backend/client/client.ts'
 import type { FoodFileRecord } from '../../../domain/nutrition/foods.ts'
 import type { CustomExerciseRow, ExerciseFileRecord } from '../../../domain/training/exercise-library.ts'
 import { sb } from '../../backend.ts'
+import { selfHealSW } from '../../device/self-heal.ts'
 
 /** The user whose own videos and foods are added to the libraries: a coach, or a trainee without a coach. */
 export interface Person {
@@ -17,7 +18,7 @@ export const readExerciseFile = () => readFile<ExerciseFileRecord>('/data/streng
 const TIMEOUT = 30_000
 
 /** Error code of a file that timed out: the connection is slow, and nothing is wrong with the file. */
-export const TIMED_OUT = 'TimeoutError'
+const TIMED_OUT = 'TimeoutError'
 
 async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
   try {
@@ -32,6 +33,15 @@ async function readFile<Row>(address: string): Promise<Answer<Row[]>> {
     const message = 'אין חיבור לשרת. בדוק את החיבור לאינטרנט.'
     return { data: null, error: { code: (failure as Error).name, status: 0, message } }
   }
+}
+
+/** If a data file can't be read, a stuck service worker may be the cause. Then this reloads the page, but only once. */
+export async function orReloadPage<Data>(reading: Promise<Answer<Data>>): Promise<Answer<Data>> {
+  const answer = await reading
+  // The answer counts only if the user keeps the page because of unsaved work.
+  if (answer.error && answer.error.code !== TIMED_OUT && (await selfHealSW()))
+    await new Promise((done) => setTimeout(done, 10_000))
+  return answer
 }
 
 /** Reads the exercises that the platform has added to those in the file. */

@@ -6,10 +6,9 @@ import type { Answer, Tables } from '../../../backend/client/client.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
 import { type Foods, fileFoods, withOwnFoods } from '../../../domain/nutrition/foods.ts'
 import { sb } from '../../backend.ts'
-import { selfHealSW } from '../../device/self-heal.ts'
-import { reading, together } from '../../rows/reading.ts'
+import { mapAnswer, reading, together } from '../../rows/reading.ts'
 import { memoized } from '../../ui/records.ts'
-import { type Person, readFoodFile, TIMED_OUT } from './files.ts'
+import { orReloadPage, type Person, readFoodFile } from './files.ts'
 import type { LateLibrary } from './late.ts'
 
 export type OwnFood = Tables['coach_foods']['row']
@@ -21,11 +20,7 @@ export const ownFoods = reading(({ email }: Person) =>
 
 /** The food file is the same for everybody, so a page reads it once. */
 const site = {}
-const foodFile = reading(async (_: typeof site): Promise<Answer<Foods>> => {
-  const answer = await readFoodFile()
-  if (answer.error && answer.error.code !== TIMED_OUT) void selfHealSW()
-  return answer.error ? answer : { data: fileFoods(answer.data), error: null }
-})
+const foodFile = reading(async (_: typeof site) => mapAnswer(await orReloadPage(readFoodFile()), fileFoods))
 
 /** Never fails: without the food file, the library holds only the user's own foods. */
 export const loadFoodItems = (person: Person): Promise<unknown> =>

@@ -3,18 +3,16 @@
  * the trainee's app or, with `?from=coach`, from the coach's panel.
  */
 import { html, type TemplateResult } from 'lit-html'
-import type { Answer, Session } from '../../../backend/client/client.ts'
+import type { Session } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { mark } from '../../brand/mark.ts'
 import { within } from '../../device/connection.ts'
-import { selfHealSW } from '../../device/self-heal.ts'
 import { registerServiceWorker } from '../../device/service-worker.ts'
 import { goToSignIn, signOut } from '../../session/sign-out.ts'
 import { watchSession } from '../../session/watch.ts'
 import { press } from '../../ui/button.ts'
 import { draw, drawnBy } from '../../ui/draw.ts'
 import { hideLoader } from '../../ui/loading.ts'
-import { TIMED_OUT } from '../libraries/files.ts'
 import './page.css'
 
 /** Number of rows that fill the largest screen. */
@@ -72,10 +70,3 @@ const initials = mark()
 const back = new URLSearchParams(location.search).getAll('from').includes('coach')
   ? html`<a class="button" href="/coach/">✕ סגור</a>`
   : html`<a class="button bare" href="/dashboard/">← אזור אישי</a>`
-
-/** If a data file can't be read, a stuck service worker may be the cause. Then this reloads the page, but only once. */
-export async function orReloadPage<Data>(reading: Promise<Answer<Data>>): Promise<Answer<Data>> {
-  const answer = await reading
-  if (answer.error && answer.error.code !== TIMED_OUT && (await selfHealSW())) return new Promise(() => {})
-  return answer
-}
