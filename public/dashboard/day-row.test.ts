@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { dayRow, type Key } from './day-row.ts'
 
 vi.mock('../backend.ts', () => ({ sb: {} }))
-vi.mock('../ui/draw.ts', () => ({ changed() {} }))
+vi.mock('../ui/draw.ts', () => ({ changed() {}, update: Object.assign }))
 vi.mock('../ui/toast.ts', () => ({ toast() {} }))
 vi.mock('../device/connection.ts', () => ({
   whenOnline: (run: () => unknown) => back.push(run),

@@ -7,7 +7,7 @@ vi.mock('../device/connection.ts', () => ({
   whenOnline: (run: () => unknown) => back.push(run),
   backOnline: () => new Promise<void>((run) => back.push(run)),
 }))
-vi.mock('../ui/draw.ts', () => ({ changed() {} }))
+vi.mock('../ui/draw.ts', () => ({ changed() {}, update: Object.assign }))
 vi.mock('../ui/toast.ts', () => ({}))
 const registerOldData = vi.hoisted(() => vi.fn())
 vi.mock('../ui/old-data.ts', () => ({ registerOldData }))
