@@ -107,26 +107,17 @@ export async function removeFoods(rows: readonly FoodRow[], meal?: Meal): Promis
   return false
 }
 
+const deletion = (email: string) => sb.from('food_logs').delete().eq('client_email', email)
+
 const remove = (rows: readonly FoodRow[]): Promise<Answer<null>> =>
   asTrainee((email) =>
-    sb
-      .from('food_logs')
-      .delete()
-      .eq('client_email', email)
-      .any(
-        ['entry', 'in', rows.flatMap(({ entry }) => entry ?? [])],
-        ['id', 'in', rows.flatMap(({ id }) => id ?? [])],
-      ),
+    deletion(email).any(
+      ['entry', 'in', rows.flatMap(({ entry }) => entry ?? [])],
+      ['id', 'in', rows.flatMap(({ id }) => id ?? [])],
+    ),
   )
 
 const removeMeal = (meal: Meal): Promise<Answer<null>> =>
   inTurn(meal, () =>
-    asTrainee((email) =>
-      sb
-        .from('food_logs')
-        .delete()
-        .eq('client_email', email)
-        .eq('log_date', meal.log_date)
-        .eq('meal_type', meal.meal_type),
-    ),
+    asTrainee((email) => deletion(email).eq('log_date', meal.log_date).eq('meal_type', meal.meal_type)),
   )
