@@ -75,7 +75,7 @@ function breakdown({ sets, rest_time, restTime, technique }: Stored): unknown {
   const rest = rest_time || restTime
   return [
     Array.isArray(sets) && sets.length
-      ? html`<p class="chips">${sets.map((set) => html`<span class="chip"><b class=${`tone ${setTone(set)}`}>${setLabel(set)}</b> ${withRanges(setText(set))}</span>`)}</p>`
+      ? html`<p class="chips">${sets.map((set) => html`<span class=${`chip ${setTone(set)}`}><b>${setLabel(set)}</b> ${withRanges(setText(set))}</span>`)}</p>`
       : nothing,
     rest ? html`<p class="quiet">⏱ מנוחה ${restText(rest)}</p>` : nothing,
     TECHNIQUES[technique ?? ''],

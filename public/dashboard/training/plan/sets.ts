@@ -28,7 +28,7 @@ export function weeklyMuscleSets(
 
 const TYPES: Readonly<Record<string, readonly [label: string, tone: string]>> = {
   warm_up: ['חימום', 'cold'],
-  working: ['עבודה', 'calm'],
+  working: ['עבודה', ''],
   failure: ['כשל', 'accent'],
   drop: ['דרופ', 'plum'],
   timed: ['זמן', 'good'],
@@ -36,7 +36,7 @@ const TYPES: Readonly<Record<string, readonly [label: string, tone: string]>> = 
 
 /** An unknown type shows its own name. */
 export const setLabel = (set: PlanSet): string => TYPES[setTypeOf(set)]?.[0] ?? setTypeOf(set)
-export const setTone = (set: PlanSet): string => TYPES[setTypeOf(set)]?.[1] ?? 'calm'
+export const setTone = (set: PlanSet): string => TYPES[setTypeOf(set)]?.[1] ?? ''
 
 /** "8–12 חז׳ · 60 ק"ג" */
 export function setText(set: PlanSet): string {
