@@ -1,5 +1,6 @@
 /** Shows the first rows of a long list, with a button for more. A single remaining row is shown without a button. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../domain/numbers.ts'
 import { changed } from './draw.ts'
 
 /** How many more rows the user asked to see, by list. The key is an object that belongs to that list alone. */
@@ -14,13 +15,8 @@ interface FirstFew<Row> {
   more: TemplateResult | typeof nothing
 }
 
-/** `rest` returns the button's label: "עוד 7 הערות" */
-export function firstFew<Row>(
-  of: object,
-  rows: readonly Row[],
-  count: number,
-  rest: (left: number) => string,
-): FirstFew<Row> {
+/** `what` names the rows on the button: "עוד 7 הערות". */
+export function firstFew<Row>(of: object, rows: readonly Row[], count: number, what = ''): FirstFew<Row> {
   const further = asked.get(of) ?? 0
   const inSight = count + further
   if (rows.length <= inSight + 1) return { shown: rows, more: nothing }
@@ -28,6 +24,6 @@ export function firstFew<Row>(
     asked.set(of, further + PORTION)
     changed()
   }
-  const more = html`<button type="button" class="button bare" @click=${showMore}>${rest(rows.length - inSight)}</button>`
+  const more = html`<button type="button" class="button bare" @click=${showMore}>עוד ${number(rows.length - inSight)} ${what}</button>`
   return { shown: rows.slice(0, inSight), more }
 }

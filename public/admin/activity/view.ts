@@ -57,8 +57,8 @@ export function activityView(opening: object): TemplateResult {
       <header class="head"><h2>🛡️ הגנת מידע — פעילות מאמנים</h2>${reloadButton(() => activity.load(opening))}</header>
       <p class="quiet">מעקב על פעולות מאמנים לזיהוי העתקה/גניבת מידע. אירועים חמורים גם שולחים לך התראה.</p>
       ${activity.view(opening, 'הפעילות לא נטענה', ({ alarms, flagged, coaches, feed }) => {
-        const { shown, more } = firstFew(feed, feed, 20, further)
-        const first = firstFew(flagged, flagged, alarms || FEW_WARNINGS, further)
+        const { shown, more } = firstFew(feed, feed, 20)
+        const first = firstFew(flagged, flagged, alarms || FEW_WARNINGS)
         return html`
           ${
             flagged.length
@@ -98,8 +98,6 @@ export function activityView(opening: object): TemplateResult {
       })}
     </section>`
 }
-
-const further = (left: number): string => `עוד ${left}`
 
 const momentText = (moment: string): string => `${dayMonth(moment)} ${time(moment)}`
 

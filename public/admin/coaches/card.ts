@@ -137,7 +137,7 @@ const MOST_TRAINEES = 30
 function traineeRows(opening: Opening, coach: Coach): unknown {
   const listed = traineesOf(coach.email)
   if (!listed.length) return html`<p class="quiet">אין מתאמנים</p>`
-  const { shown, more } = firstFew(opening, listed, MOST_TRAINEES, (left) => `עוד ${left}`)
+  const { shown, more } = firstFew(opening, listed, MOST_TRAINEES)
   return html`
     <ul class="list">${shown.map(
       (trainee) => html`

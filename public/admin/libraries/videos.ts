@@ -103,7 +103,7 @@ function form(opening: object): TemplateResult {
 
 function videoList(opening: object, rows: readonly Video[]): TemplateResult {
   if (!rows.length) return html`<p class="quiet">עדיין לא הוספת תרגילים למאגר הסרטונים.</p>`
-  const { shown, more } = firstFew(boxOf(opening), rows, SHOWN_FIRST, (left) => `עוד ${left}`)
+  const { shown, more } = firstFew(boxOf(opening), rows, SHOWN_FIRST)
   return html`
     <section>
       <h4>תרגילים שהוספת (${rows.length}):</h4>

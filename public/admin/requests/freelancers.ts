@@ -26,7 +26,7 @@ export const freelancerCards = (): unknown =>
     if (!rows.length) return nobodyYet
     // Those who are waiting come first.
     const sorted = [...rows].sort((one, other) => Number(isPending(other)) - Number(isPending(one)))
-    const { shown, more } = firstFew(rows, sorted, SHOWN_FIRST, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(rows, sorted, SHOWN_FIRST)
     const next = sorted.find(isPending)
     return html`
       <ul class="list to-approve">${shown.map((row) => card(row, row === next))}</ul>${more}

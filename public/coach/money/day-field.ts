@@ -1,6 +1,7 @@
 /** The date in a window about money: today, until the coach chooses another day. */
 import type { TemplateResult } from 'lit-html'
 import { currentDay } from '../../../domain/calendar.ts'
+import { update } from '../../ui/draw.ts'
 import { dateField } from '../../ui/field.ts'
 
 export interface Dated {
@@ -9,14 +10,14 @@ export interface Dated {
 }
 
 export const dayField = (
-  { day }: Dated,
-  type: (change: { day: string }) => void,
+  draft: Dated,
+  type: (change: { day: string }) => void = (change) => update(draft, change),
   error?: string | null,
 ): TemplateResult =>
   dateField({
     label: 'תאריך',
     yearless: 'last',
-    value: day ?? currentDay(),
+    value: draft.day ?? currentDay(),
     error,
     change: (day) => type({ day }),
   })

@@ -2,7 +2,6 @@
 import { html, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { together } from '../../rows/reading.ts'
 import { panel } from '../state.ts'
 import { loadStudioPeople } from './people.ts'
 import { coachText } from './studio.ts'
@@ -39,8 +38,6 @@ export const askTemplate = () =>
     .eq('active', true)
     .order('start_time')
     .order('id')
-
-export const askTimetable = () => together({ types: askTypes(), template: askTemplate() })
 
 /** Loads the people of only the given classes, because a studio has thousands of bookings after two years. */
 export function askPeople(slots: readonly Slot[]) {
@@ -79,11 +76,6 @@ export function withPeople(
     requests: people.requests.filter(ofSlot),
   }
 }
-
-export const typeOf = (
-  types: readonly ClassType[],
-  { class_type_id }: Pick<Slot, 'class_type_id'>,
-): ClassType | undefined => types.find(({ id }) => id === class_type_id)
 
 /** Renders the coloured mark before a class's name. */
 export const colorMark = (color: string): TemplateResult =>

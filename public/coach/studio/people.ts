@@ -31,10 +31,7 @@ export function updatePeople(rows: readonly Person[]): void {
   changed()
 }
 
-/**
- * Returns what is known about a person. The panel's list of trainees is more current than the studio's data, except for
- * the balance of workouts.
- */
+/** Returns what is known about a person. The panel's list is newer than the studio's, except for the workouts left. */
 export function personOf(email: string): Person {
   members.of(studio) // so that the screen says when its people couldn't be loaded again
   const known = people.get(email)

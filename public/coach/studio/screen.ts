@@ -1,41 +1,33 @@
-/** The studio owner's screen, with tabs for calendar, coaches and packages. It replaces the lobby or an open card. */
-import { html, nothing, type TemplateResult } from 'lit-html'
-import { changed, redraw } from '../../ui/draw.ts'
+/** The studio owner's screen, with tabs for calendar, coaches and packages. */
+import { html, type TemplateResult } from 'lit-html'
+import { changed } from '../../ui/draw.ts'
+import { countMark } from '../../ui/nav.ts'
 import { tabs } from '../../ui/tabs.ts'
-import { showScreen } from '../card.ts'
-import { goHome, noteLobbyScroll } from '../go-home.ts'
-import { rememberOpenClient } from '../last-open.ts'
-import { mayLeaveCard } from '../select-client.ts'
+import { goHome } from '../go-home.ts'
 import { panel } from '../state.ts'
-import { showNextClass } from './calendar/view.ts'
-import { studio, studioCoaches, studioRow } from './studio.ts'
+import { calendarView, showNextClass } from './calendar/view.ts'
+import { openWeek } from './calendar/week.ts'
+import { loadCoachesTab } from './coaches/coaches.ts'
+import { coachesView } from './coaches/view.ts'
+import { openScreen } from './open-screen.ts'
+import { loadStudioPackages } from './packages/packages.ts'
+import { packagesView } from './packages/view.ts'
+import { studio, studioCoaches, studioRow, waitingOrders } from './studio.ts'
 import './studio.css'
-import { type StudioTab, studioTabs } from './tabs.ts'
 
-let tab: StudioTab = studioTabs[0]!
+const calendar = { view: calendarView, load: openWeek }
+const coaches = { view: coachesView, load: loadCoachesTab }
+const packages = { view: packagesView, load: loadStudioPackages }
+
+let tab: { view(): unknown; load(): unknown } = calendar
 
 export async function openStudioView(): Promise<void> {
-  if (!panel.isStudioOwner || !(await mayLeaveCard())) return
-  noteLobbyScroll()
-  rememberOpenClient(null)
-  showScreen(studioView, goHome)
+  if (!panel.isStudioOwner) return
+  tab = calendar
   void studioCoaches.load(studio)
-  openTab(studioTabs[0]!)
-  redraw()
-  scrollTo({ top: 0, behavior: 'instant' })
-  document.querySelector<HTMLElement>('#studio h1')?.focus({ preventScroll: true })
+  if (!(await openScreen({ view: studioView, load: () => tab.load() }))) return
   void showNextClass() // not awaited: there may be no next class, and the button would stay busy
 }
-
-function openTab(next: StudioTab): void {
-  tab = next
-  void tab.load?.()
-  changed()
-}
-
-document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && panel.screen === studioView) void tab.load?.()
-})
 
 const studioView = (): TemplateResult => html`
   <div id="studio">
@@ -43,15 +35,19 @@ const studioView = (): TemplateResult => html`
       <h1 class="grow" tabindex="-1">🏢 ${studioRow.of(studio)?.name || 'הסטודיו שלי'}</h1>
       <button class="button bare" @click=${goHome}>→ חזרה לפאנל</button>
     </header>
-    ${
-      studioTabs.length > 1
-        ? tabs({
-            label: 'הסטודיו',
-            chosen: tab,
-            choices: studioTabs.map((tab) => [tab, tab.label] as const),
-            choose: openTab,
-          })
-        : nothing
-    }
+    ${tabs({
+      label: 'הסטודיו',
+      chosen: tab,
+      choices: [
+        [calendar, '📅 יומן שיבוצים'],
+        [coaches, '👥 מאמנים'],
+        [packages, html`🎟️ חבילות<span class="only-desk"> ללקוחות</span> ${countMark(waitingOrders())}`],
+      ],
+      choose(next) {
+        tab = next
+        void tab.load()
+        changed()
+      },
+    })}
     ${tab.view()}
   </div>`

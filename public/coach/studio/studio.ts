@@ -1,7 +1,8 @@
-/** The signed-in owner's studio: its row, and its coaches. */
+/** The signed-in coach's studio: its row, its coaches, and what waits for its owner. Or the studio where they teach. */
 import { localPart } from '../../../domain/address.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../rows/reading.ts'
+import { mapAnswer, reading } from '../../rows/reading.ts'
+import { selectField } from '../../ui/field.ts'
 import { panel } from '../state.ts'
 
 /** The key for all data of the studio: it belongs to the panel, not to one opening of a screen. */
@@ -16,7 +17,27 @@ export const studioRow = reading(async (_of: typeof studio) => {
   return sb.from('studios').insert({ owner_email, name }).returning().maybeOne()
 })
 
-export const loadStudio = (): Promise<unknown> => studioRow.load(studio)
+const studiosOfOthers = reading((_of: typeof studio) => sb.rpc('coached_studios'))
+
+/** Loads the coach's own studio, or finds out whether they teach in another coach's studio. */
+export const beginStudio = (): Promise<unknown> =>
+  panel.isStudioOwner ? studioRow.load(studio) : studiosOfOthers.load(studio)
+
+/** Returns the email of that studio's owner. Null also for a coach of two studios, who gets no schedule here. */
+export function myStudioOwner(): string | null {
+  const owners = studiosOfOthers.of(studio) ?? []
+  return owners.length === 1 ? owners[0]! : null
+}
+
+/** The numbers of trainees' requests for packages, and of coaches' requests to teach a class that hasn't begun. */
+const waiting = reading(async (_of: typeof studio) =>
+  mapAnswer(await sb.rpc('studio_waiting'), ([counts]) => counts!),
+)
+
+export const loadStudioWaiting = (): unknown => panel.isStudioOwner && waiting.load(studio)
+
+export const waitingOrders = (): number => waiting.of(studio)?.orders ?? 0
+export const waitingInStudio = (): number => waitingOrders() + (waiting.of(studio)?.teachers ?? 0)
 
 /** The studio's coaches, oldest first. They load each time the studio is opened. Call `load` after a change. */
 export const studioCoaches = reading((_of: typeof studio) =>
@@ -31,10 +52,22 @@ export function coachText(email: string): string {
   return `${hasLeft ? 'לשעבר: ' : ''}${localPart(email)}`
 }
 
-/** Returns the choices for a coach field: the owner, then the studio's coaches. */
-export const coachChoices = (
-  coaches: readonly { coach_email: string }[],
-): (readonly [email: string, text: string])[] => [
-  [panel.coachEmail, `${panel.coachName || panel.coachEmail} (אני)`],
-  ...coaches.map(({ coach_email }) => [coach_email, localPart(coach_email)] as const),
-]
+interface CoachField {
+  value: string | null
+  change(email: string | null): void
+}
+
+/** Lets the owner choose who teaches: themselves or one of the studio's coaches. `nobody` is the text for no coach. */
+export const coachField = (field: CoachField, nobody?: string): unknown =>
+  studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) =>
+    selectField({
+      label: 'מאמן',
+      choices: [
+        ...(nobody ? [[null, nobody] as const] : []),
+        [panel.coachEmail, `${panel.coachName || panel.coachEmail} (אני)`],
+        ...coaches.map(({ coach_email }) => [coach_email, localPart(coach_email)] as const),
+      ],
+      unknown: coachText(field.value ?? ''),
+      ...field,
+    }),
+  )

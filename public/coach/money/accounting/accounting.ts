@@ -45,22 +45,13 @@ interface Sheet {
   period: AccountingPeriod
 }
 
-interface Sum<Row> {
-  rows: Row[]
-  sum: number
-}
-
+/** Income or expenses are null if they failed to load. The other one is still shown, but the profit needs both. */
 interface Accounts {
-  income: Sum<Income> | null
-  expenses: Sum<Expense> | null
-  stretches: ReturnType<typeof sumsByPeriod> | null
+  period: AccountingPeriod
+  income: Income[] | null
+  expenses: Expense[] | null
 }
 
-/**
- * The accounts of a period. The sums are computed once, when the rows load: summing thousands of receipts on every
- * render would slow down typing. Income or expenses are null if they failed to load. The other one is still shown, but
- * the profit needs both.
- */
 const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomplete<Accounts>> => {
   const { period } = sheet
   const start = accountingPeriodStart(period)
@@ -83,23 +74,24 @@ const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomp
       .order('id', 'desc'),
   ])
   // In a reload after a new expense, the old income is still right, but the old expenses aren't.
-  const known = accounts.of(sheet)?.income?.rows ?? null
+  const known = accounts.of(sheet)?.income
   if (receipts.error && spent.error && !known) return receipts
-  const income = part('ההכנסות', receipts) ?? known
-  const expenses = part('ההוצאות', spent)
-  return gathered({
-    income: income && { rows: income, sum: sumOf(income) },
-    expenses: expenses && { rows: expenses, sum: sumOf(expenses) },
-    stretches:
-      income &&
-      expenses &&
-      sumsByPeriod(
-        period,
-        income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
-        expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),
-      ),
-  })
+  return gathered({ period, income: part('ההכנסות', receipts, known), expenses: part('ההוצאות', spent) })
 })
+
+/** Computed once, when the rows load: summing thousands of receipts on every render would slow down typing. */
+const sumsOf = recordOf(({ period, income, expenses }: Accounts) => ({
+  income: income && sumOf(income),
+  expenses: expenses && sumOf(expenses),
+  stretches:
+    income &&
+    expenses &&
+    sumsByPeriod(
+      period,
+      income.map(({ receipt_date, amount }) => ({ day: receipt_date, amount })),
+      expenses.map(({ expense_date, amount }) => ({ day: expense_date, amount })),
+    ),
+}))
 
 export function openAccounting(): void {
   let sheet: Sheet = { period: chosen.period }
@@ -140,7 +132,7 @@ export function openAccounting(): void {
       <div class="accounting">
         <div class="stack">
           ${choice<AccountingPeriod>({ label: 'תקופה', unseen: true, chosen: chosen.period, choices: ACCOUNTING_PERIODS, choose })}
-          ${accounts.view(sheet, 'המאזן לא נטען', (read) => result(sheet, read), 4)}
+          ${accounts.view(sheet, 'המאזן לא נטען', result, 4)}
           <div class="surface">${expense()}${businessDetails(details)}</div>
         </div>
         <div class="stack">
@@ -153,21 +145,23 @@ export function openAccounting(): void {
             ],
             choose: (list) => update(chosen, { list }),
           })}
-          ${known ? [list(sheet, known), printSection(sheet, known)] : nothing}
+          ${known ? [list(sheet, known), printSection(known)] : nothing}
         </div>
       </div>`
     },
   )
 }
 
-function result({ period }: Sheet, { income, expenses, stretches }: Accounts): unknown {
-  const net = income && expenses && income.sum - expenses.sum
-  const shown = (sum: number | undefined) => (sum === undefined ? '—' : reportSum(Math.round(sum)))
+function result(read: Accounts): unknown {
+  const { period } = read
+  const { income, expenses, stretches } = sumsOf(read)
+  const net = income === null || expenses === null ? null : income - expenses
+  const shown = (sum: number | null) => (sum === null ? '—' : reportSum(Math.round(sum)))
   const tone = net === null ? undefined : net < 0 ? 'bad' : 'good'
   return [
-    keyFigures({ value: shown(net ?? undefined), label: 'רווח נקי', tone, giant: true }, [
-      { value: shown(income?.sum), label: html`הכנסות<br>קבלות מאז ${date(accountingPeriodStart(period))}` },
-      { value: shown(expenses?.sum), label: 'הוצאות' },
+    keyFigures({ value: shown(net), label: 'רווח נקי', tone, giant: true }, [
+      { value: shown(income), label: html`הכנסות<br>קבלות מאז ${date(accountingPeriodStart(period))}` },
+      { value: shown(expenses), label: 'הוצאות' },
     ]),
     stretches &&
       barChart({
@@ -187,15 +181,15 @@ const listsOf = recordOf((_sheet: Sheet): Record<List, object> => ({ income: {},
 function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
   const lines =
     chosen.list === 'income'
-      ? income?.rows.map((receipt) => () => incomeRow(sheet, receipt))
-      : expenses?.rows.map((expense) => () => expenseRow(sheet, expense))
+      ? income?.map((receipt) => () => incomeRow(sheet, receipt))
+      : expenses?.map((expense) => () => expenseRow(sheet, expense))
   if (!lines)
     return html`<p class="quiet">${chosen.list === 'income' ? 'ההכנסות לא נטענו' : 'ההוצאות לא נטענו'}</p>`
   if (!lines.length)
     return html`<p class="quiet">${
       chosen.list === 'income' ? 'אין קבלות בתקופה זו' : 'אין הוצאות בתקופה זו — הוסף הוצאה למעלה'
     }</p>`
-  const { shown, more } = firstFew(listsOf(sheet)[chosen.list], lines, SHOWN_FIRST, (left) => `עוד ${left}`)
+  const { shown, more } = firstFew(listsOf(sheet)[chosen.list], lines, SHOWN_FIRST)
   return html`<ul class="list">${shown.map((line) => line())}</ul>${more}`
 }
 
@@ -221,14 +215,14 @@ const expenseRow = (sheet: Sheet, expense: Expense): TemplateResult =>
 async function deleteExpense(sheet: Sheet, { id, amount }: Expense): Promise<void> {
   if (!requireEdit()) return
   if (!(await ask(`למחוק הוצאה זו?\n${inShekels(amount)}`, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const deletion = sb.from('coach_expenses').delete().eq('id', id).eq('coach_email', panel.coachEmail)
+  const deletion = sb.from('coach_expenses').delete().eq('id', id)
   succeeded(await once(deletion), 'ההוצאה כבר נמחקה')
   await accounts.load(sheet)
 }
 
 /** Renders the print button, but only if both lists have loaded. */
-function printSection({ period }: Sheet, { income, expenses }: Accounts): unknown {
+function printSection({ period, income, expenses }: Accounts): unknown {
   if (!income || !expenses) return nothing
-  const print = () => printAccounting(period, { income: income.rows, expenses: expenses.rows })
+  const print = () => printAccounting(period, { income, expenses })
   return html`<button class="button bare" @click=${print}>🖨 הדפס / ייצא מאזן</button>`
 }

@@ -11,7 +11,7 @@ import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, redraw } from '../../../ui/draw.ts'
-import { moneyField, numberField, selectField, textField } from '../../../ui/field.ts'
+import { bindChange, bindInput, moneyField, numberField, selectField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -106,34 +106,21 @@ function fields(form: Form): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press((event: SubmitEvent) => saveBusinessDetails(form, event.currentTarget as HTMLFormElement))}>
       <div class="grid">
-        ${selectField({
-          label: 'סוג עוסק',
-          value: typed.biz_type,
-          choices: TYPES,
-          change: (biz_type) => type({ biz_type }),
-        })}
+        ${selectField({ label: 'סוג עוסק', choices: TYPES, ...bindChange(typed, 'biz_type', type) })}
         ${textField({
           label: 'מספר עוסק / ח.פ. / ת.ז.',
           placeholder: '123456789',
           maxLength: 50,
-          value: typed.biz_number,
           error: form.mistake,
-          input: (biz_number) => type({ biz_number }),
+          ...bindInput(typed, 'biz_number', type),
         })}
-        ${textField({
-          label: 'כתובת העסק',
-          placeholder: 'רחוב, עיר',
-          maxLength: 200,
-          value: typed.biz_address,
-          input: (biz_address) => type({ biz_address }),
-        })}
+        ${textField({ label: 'כתובת העסק', placeholder: 'רחוב, עיר', maxLength: 200, ...bindInput(typed, 'biz_address', type) })}
         ${textField({
           label: 'טלפון העסק',
           type: 'tel',
           placeholder: '050-0000000',
           maxLength: 50,
-          value: typed.biz_phone,
-          input: (biz_phone) => type({ biz_phone }),
+          ...bindInput(typed, 'biz_phone', type),
         })}
         ${
           typed.biz_type === 'licensed'
@@ -141,8 +128,7 @@ function fields(form: Form): TemplateResult {
                 label: 'שיעור מע״מ (%)',
                 min: 0,
                 max: 100,
-                value: typed.vat_rate,
-                input: (vat_rate) => type({ vat_rate }),
+                ...bindInput(typed, 'vat_rate', type),
               })
             : nothing
         }

@@ -6,7 +6,7 @@ import { refusal } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
-import { moneyField, textField } from '../../../ui/field.ts'
+import { bindInput, moneyField, textField } from '../../../ui/field.ts'
 import { suggest } from '../../../ui/suggest.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
@@ -46,13 +46,7 @@ export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult 
   return html`
     <form class="stack" novalidate @submit=${press(() => addExpense(draft, saved))}>
       <div class="grid">
-        ${moneyField({
-          label: 'סכום',
-          unit: '₪',
-          value: draft.amount,
-          error: wrong('amount'),
-          input: (amount) => type({ amount }),
-        })}
+        ${moneyField({ label: 'סכום', unit: '₪', error: wrong('amount'), ...bindInput(draft, 'amount', type) })}
         ${dayField(draft, type, wrong('day'))}
       </div>
       <div @focusin=${(event: FocusEvent) => offer(event, type)} @input=${(event: Event) => offer(event, type)}>
@@ -60,16 +54,10 @@ export function expenseForm(draft: Draft, saved: () => unknown): TemplateResult 
           label: 'קטגוריה',
           placeholder: 'שכירות, ציוד, שיווק, רו״ח...',
           maxLength: 200,
-          value: draft.category,
-          input: (category) => type({ category }),
+          ...bindInput(draft, 'category', type),
         })}
       </div>
-      ${textField({
-        label: 'תיאור (אופציונלי)',
-        maxLength: 500,
-        value: draft.description,
-        input: (description) => type({ description }),
-      })}
+      ${textField({ label: 'תיאור (אופציונלי)', maxLength: 500, ...bindInput(draft, 'description', type) })}
       ${draft.mistake?.of === 'save' ? html`<p class="error" role="alert">${draft.mistake.text}</p>` : ''}
       <button class="button main">הוסף הוצאה</button>
     </form>`

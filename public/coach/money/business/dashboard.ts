@@ -65,30 +65,12 @@ function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unk
     })}
     <button class="button small" @click=${() => openReceipts(`הכנסות ${month}`, reload, first)}>📋 הקבלות של ${month}</button>
     <div class="figures">
-      ${rowsTile('🏦 סה"כ הכנסות', income ? reportSum(income.total!) : '—', () => openReceipts('סה"כ הכנסות', reload))}
+      ${rowsTile('🏦 סה"כ הכנסות', income?.total, () => openReceipts('סה"כ הכנסות', reload))}
       ${tile('👥 מתאמנים פעילים', known(panel.clients.filter((trainee) => (daysToEnd(trainee) ?? -1) >= 0).length))}
     </div>
     <div class="figures">
-      ${
-        account
-          ? rowsTile(
-              '⏳ חובות פתוחים',
-              reportSum(debts),
-              () => openDebts('חובות פתוחים', sheet),
-              debts ? 'bad' : '',
-            )
-          : tile('⏳ חובות פתוחים', '—')
-      }
-      ${
-        packages
-          ? rowsTile(
-              '📄 יתרת חבילות לגבייה',
-              reportSum(due),
-              () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages),
-              due ? 'warn' : '',
-            )
-          : tile('📄 יתרת חבילות לגבייה', '—')
-      }
+      ${rowsTile('⏳ חובות פתוחים', account && debts, () => openDebts('חובות פתוחים', sheet), 'bad')}
+      ${rowsTile('📄 יתרת חבילות לגבייה', packages && due, () => openOwedPackages('יתרת חבילות לגבייה', sheet, packages!), 'warn')}
     </div>
     ${openMonths ? html`<p class="quiet">📅 ${OPEN_MONTHS}: <span class="num">${reportSum(openMonths)}</span></p>` : nothing}
     <div class="figures">
@@ -101,6 +83,14 @@ function figures({ income, packages }: Sources, sheet: Dialog, reload: () => unk
 
 const known = (count: number): unknown => (knowsTrainees() ? number(count) : '—')
 
-/** Renders a figure that opens the list of rows behind it. */
-const rowsTile = (label: string, value: unknown, open: () => void, tone?: string): TemplateResult => html`
-  <button class="tile to-rows" @click=${open}>${tileContent(html`${label} ${onIcon}`, value, tone)}</button>`
+/** Renders a sum that opens the list of rows behind it, if it is known. `tone` is for a sum above zero. */
+const rowsTile = (
+  label: string,
+  sum: number | null | undefined,
+  open: () => void,
+  tone?: string,
+): TemplateResult =>
+  sum == null
+    ? tile(label, '—')
+    : html`
+      <button class="tile to-rows" @click=${open}>${tileContent(html`${label} ${onIcon}`, reportSum(sum), sum ? tone : '')}</button>`

@@ -14,10 +14,7 @@ import { loadAllTrainees } from '../../trainees.ts'
 import './business.css'
 import { tile } from './tile.ts'
 
-/**
- * Income by trainee. Null if part of it failed to load. The report then shows only what it knows from the list of
- * trainees.
- */
+/** Income by trainee. Null if part of it failed to load: the report then shows only what the list of trainees says. */
 const revenues = reading(async (_opening: object) => {
   const { part, gathered } = parts()
   const [trainees, sold, ordered] = await Promise.all([

@@ -3,7 +3,6 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { OPEN_MONTHS } from '../../../../domain/debts.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { date } from '../../../ui/dates.ts'
@@ -47,12 +46,7 @@ export function openReceipts(title: string, changed: () => unknown, since?: stri
   openSheet({ title }, () =>
     receipts.view(opening, 'הקבלות לא נטענו', (rows) => {
       if (!rows.length) return html`<p class="quiet">אין קבלות עדיין</p>`
-      const { shown, more } = firstFew(
-        opening,
-        rows,
-        SHOWN_FIRST,
-        (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
-      )
+      const { shown, more } = firstFew(opening, rows, SHOWN_FIRST, 'קבלות')
       return html`<ul class="list">${shown.map((receipt) =>
         listRow({
           title: html`<bdi>${receipt.client_name || '—'}</bdi>`,
@@ -92,7 +86,7 @@ function openTrainees(title: string, lists: readonly Sums[], above?: Dialog, bel
     const rows = largestFirst(sums)
     return () => {
       if (!rows.length) return heading ? nothing : html`<p class="quiet">אין</p>`
-      const { shown, more } = firstFew(rows, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
+      const { shown, more } = firstFew(rows, rows, SHOWN_FIRST)
       return html`
         ${heading ? html`<h3>${heading}</h3>` : nothing}
         <ul class="list">${shown.map((sum) => row(sum, section))}</ul>${more}`
@@ -117,10 +111,10 @@ const formerTrainees = (): unknown =>
       ? html`
         <h3>מתאמנים לשעבר</h3>
         <ul class="list">${rows.map(
-          ({ email, name, balance, pending }) => html`
-          <li><button class="item" @click=${() => openFormerAccount({ email, name })}>
+          ({ client_email: email, client_name: name, balance, pending }) => html`
+          <li><button class="item" @click=${() => openFormerAccount({ email: email!, name: name! })}>
             <span class="text"><b><bdi>${name}</bdi></b>${pending ? html`<small class="tone warn">⏳ ${inShekels(pending)} מחכים לאישור</small>` : nothing}</span>
-            <b class="num">${inShekels(balance)}</b>
+            <b class="num">${inShekels(balance!)}</b>
           </button></li>`,
         )}</ul>`
       : nothing,

@@ -1,7 +1,4 @@
-/**
- * The shop for AI credits. The coach pays outside the system and sends a request. The credits are added when the
- * platform's owner approves it.
- */
+/** The shop for AI credits. The coach pays outside the system, and the platform's owner then approves the request. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { CREDIT_PACKS, type CreditPack, creditsText } from '../../../../domain/credits.ts'
 import { number } from '../../../../domain/numbers.ts'

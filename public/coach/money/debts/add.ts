@@ -7,7 +7,7 @@ import { once, storedBefore } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { formEnd, moneyField, textField } from '../../../ui/field.ts'
+import { bindInput, formEnd, moneyField, textField } from '../../../ui/field.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -71,9 +71,8 @@ function form(card: Card, read: Money, draft: Draft): TemplateResult {
         placeholder: '0',
         unit: '₪',
         autofocus: true,
-        value: draft.amount,
         hint: isCharge ? undefined : 'כבר הנפקת קבלה על הסכום הזה? היא רשמה גם את התשלום.',
-        input: (amount) => type({ amount }),
+        ...bindInput(draft, 'amount', type),
       })}
       ${choice({
         label: isCharge ? 'קטגוריה' : 'אופן תשלום',
@@ -85,23 +84,9 @@ function form(card: Card, read: Money, draft: Draft): TemplateResult {
         },
       })}
       ${isCharge ? (asksForMonths(card, read, chosen.charge) ? chargedMonths(card, read, draft, type) : nothing) : purposeField(read, draft, type)}
-      ${
-        isCharge
-          ? textField({
-              label: 'תיאור',
-              placeholder: 'תיאור קצר',
-              value: draft.description,
-              input: (description) => type({ description }),
-            })
-          : nothing
-      }
-      ${dayField(draft, type)}
-      ${textField({
-        label: 'הערות',
-        placeholder: 'הערה אופציונלית',
-        value: draft.note,
-        input: (note) => type({ note }),
-      })}
+      ${isCharge ? textField({ label: 'תיאור', placeholder: 'תיאור קצר', ...bindInput(draft, 'description') }) : nothing}
+      ${dayField(draft)}
+      ${textField({ label: 'הערות', placeholder: 'הערה אופציונלית', ...bindInput(draft, 'note') })}
       ${formEnd(() => draft.sheet?.close(), 'שמור')}
     </form>`
 }

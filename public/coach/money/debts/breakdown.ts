@@ -1,7 +1,6 @@
 /** The window with all charges and payments behind a trainee's balance, newest first. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, historyOf, OPEN_MONTHS } from '../../../../domain/debts.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { press } from '../../../ui/button.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -31,12 +30,7 @@ function renderDebtBreakdownBody(
 ): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
   const { charged, paid } = historyOf(ledger)
-  const { shown, more } = firstFew(
-    opening,
-    ledger,
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
-  )
+  const { shown, more } = firstFew(opening, ledger, SHOWN_FIRST, 'תנועות')
   return html`
     ${keyFigures({ value: inShekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
       { value: inShekels(charged), label: 'סה"כ חיובים' },

@@ -1,7 +1,6 @@
 /** Asks which months a charge is for. */
 import { html, type TemplateResult } from 'lit-html'
 import { hasPeriod, periodOf } from '../../../../domain/coaching-period.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { chargeableMonths } from '../../../../domain/schedule.ts'
 import { monthYear } from '../../../ui/dates.ts'
@@ -35,12 +34,8 @@ export function chargedMonths(
   const { forMonths } = draft
   const chip = (text: string, isChosen: boolean, next: Charge['forMonths']) => html`
     <button type="button" class="chip" aria-pressed=${isChosen} @click=${() => type({ forMonths: next })}>${text}</button>`
-  const { shown, more } = firstFew(
-    draft,
-    chargeableMonths(payments, ledger, periodStart(card)),
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'חודש אחד', 'חודשים')}`,
-  )
+  const months = chargeableMonths(payments, ledger, periodStart(card))
+  const { shown, more } = firstFew(draft, months, SHOWN_FIRST, 'חודשים')
   return html`
     <div class="choice" role="group" aria-label="על מה?">
       <span class="label" aria-hidden="true">על מה?</span>

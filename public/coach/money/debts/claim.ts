@@ -25,7 +25,7 @@ export function waitingClaims(
   const claims = claimsIn(ledger)
   if (!claims.length) return nothing
   return html`
-    <section class="debt-claims">
+    <section class="stack debt-claims">
       <h3>⏳ תשלומים ממתינים לאישור</h3>
       ${eachRow(claims, (claim, index) => claimRow(claim, answers, index === 0))}
     </section>`

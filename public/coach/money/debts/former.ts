@@ -1,11 +1,10 @@
 /** Open debts of former trainees, who have another coach now. The former coach can't open their cards any more. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, openDebt } from '../../../../domain/debts.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
-import { mapAnswer, reading, together } from '../../../rows/reading.ts'
+import { reading, together } from '../../../rows/reading.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -25,25 +24,8 @@ interface Former {
   name: string
 }
 
-interface Debt extends Former {
-  balance: number
-  /** The sum of reported payments that the coach hasn't approved or rejected yet. */
-  pending: number
-}
-
-/** The former trainees who owe the coach money or have reported a payment, sorted by name. */
-export const formerDebts = reading(async (_: typeof panel) =>
-  mapAnswer(await sb.rpc('former_debts'), (rows) =>
-    rows.map(
-      ({ client_email, client_name, balance, pending }): Debt => ({
-        email: client_email!,
-        name: client_name!,
-        balance: balance!,
-        pending: pending!,
-      }),
-    ),
-  ),
-)
+/** The former trainees who owe the coach money, or have reported payments that wait for an answer (`pending`). */
+export const formerDebts = reading((_: typeof panel) => sb.rpc('former_debts'))
 
 const accounts = reading(({ email }: Former) =>
   together({
@@ -74,12 +56,7 @@ export function openFormerAccount(former: Former): void {
 const SHOWN_FIRST = 10
 
 function account(former: Former, rows: readonly DebtTransaction[], balance: number): TemplateResult {
-  const { shown, more } = firstFew(
-    former,
-    rows,
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
-  )
+  const { shown, more } = firstFew(former, rows, SHOWN_FIRST, 'תנועות')
   return html`
     ${waitingClaims(rows, {
       approve: (claim) => decide(former, claim, 'approved'),

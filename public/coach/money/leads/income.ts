@@ -4,8 +4,8 @@ import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { changed, update } from '../../../ui/draw.ts'
-import { formEnd, moneyField, textField } from '../../../ui/field.ts'
+import { changed } from '../../../ui/draw.ts'
+import { bindInput, formEnd, moneyField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
@@ -34,7 +34,6 @@ export function openIncomeModal(saved: () => unknown): void {
 }
 
 function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>): TemplateResult {
-  const type = (change: Partial<Draft>) => update(draft, change)
   return html`
     <form class="stack" novalidate @submit=${press(save)}>
       ${textField({
@@ -42,18 +41,10 @@ function form(draft: Draft, close: () => unknown, save: () => Promise<unknown>):
         placeholder: 'למשל: ייעוץ חד-פעמי, תוכנית עצמאית...',
         maxLength: 200,
         autofocus: true,
-        value: draft.description,
-        input: (description) => type({ description }),
+        ...bindInput(draft, 'description'),
       })}
-      ${moneyField({
-        label: 'סכום (₪)',
-        placeholder: '0',
-        unit: '₪',
-        whole: true,
-        value: draft.amount,
-        input: (amount) => type({ amount }),
-      })}
-      ${dayField(draft, type)}
+      ${moneyField({ label: 'סכום (₪)', placeholder: '0', unit: '₪', whole: true, ...bindInput(draft, 'amount') })}
+      ${dayField(draft)}
       ${formEnd(close, 'שמור', draft.mistake)}
     </form>`
 }

@@ -57,7 +57,7 @@ export const leadsTab = (opening: object): unknown =>
 const isWaiting = ({ status }: Sale): boolean => status === 'lead'
 
 function list(opening: object, key: object, rows: readonly Sale[]): unknown {
-  const { shown, more } = firstFew(key, rows, SHOWN_FIRST, (left) => `עוד ${left}`)
+  const { shown, more } = firstFew(key, rows, SHOWN_FIRST)
   return rows.length ? html`<ul class="list">${shown.map((sale) => row(opening, sale))}</ul>${more}` : nothing
 }
 

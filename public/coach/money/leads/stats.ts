@@ -24,9 +24,7 @@ const plans = reading(async (_opening: object) => {
   if (trainees.error) return trainees
   const emails = panel.clients.map(({ email }) => email)
   const of = (table: 'training_plans' | 'nutrition_plans') =>
-    emails.length
-      ? sb.from(table).select('client_email').in('client_email', emails)
-      : Promise.resolve({ data: [], error: null })
+    sb.from(table).select('client_email').in('client_email', emails)
   return together({ training: of('training_plans'), menus: of('nutrition_plans') })
 })
 
@@ -51,7 +49,7 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
     const income = incomeOf(rows)
     const waiting = rows.filter(({ status }) => status === 'lead').length
     const known = knowsTrainees() ? plans.of(opening) : undefined
-    const { shown, more } = firstFew(listOf(opening), income, SHOWN_FIRST, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(listOf(opening), income, SHOWN_FIRST)
     return html`
       ${keyFigures({ value: inShekels(sumOfSales(income)), label: 'הכנסות' }, [
         { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },

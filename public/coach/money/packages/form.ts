@@ -10,7 +10,7 @@ import { storeRow } from '../../../rows/latest.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { dateField, numberField, selectField, textField } from '../../../ui/field.ts'
+import { bindChange, bindInput, dateField, numberField, selectField, textField } from '../../../ui/field.ts'
 import { toast } from '../../../ui/toast.ts'
 import { watchUnsaved } from '../../../ui/unsaved.ts'
 import { type Card, cardIsOpen, openCard } from '../../card.ts'
@@ -73,7 +73,7 @@ export function packageForm(card: Card): TemplateResult {
   const values = withDates(form.draft(card)!.typed, stored)
   const type = (change: Partial<Fields>) => form.type(card, change)
   const amount = (
-    field: 'sessions_total' | 'amount_total' | 'amount_paid',
+    name: 'sessions_total' | 'amount_total' | 'amount_paid',
     label: string,
     placeholder = '0',
     hint?: unknown,
@@ -83,20 +83,18 @@ export function packageForm(card: Card): TemplateResult {
       placeholder,
       hint,
       whole: true,
-      money: field !== 'sessions_total',
+      money: name !== 'sessions_total',
       min: 0,
-      value: values[field],
-      input: (value) => type({ [field]: value }),
+      ...bindInput(values, name, type),
     })
   return html`
     <form class="stack" novalidate @submit=${press(() => saveClientPackage(card))}>
       <div class="grid package-fields">
         ${selectField({
           label: 'מסלול (חודשים)',
-          value: values.plan_months,
           choices: PACKAGE_MONTHS,
           unknown: `${values.plan_months} חודשים`,
-          change: (plan_months) => type({ plan_months }),
+          ...bindChange(values, 'plan_months', type),
         })}
         ${dateField({
           label: 'תאריך התחלה',
@@ -111,19 +109,13 @@ export function packageForm(card: Card): TemplateResult {
         ${dateField({
           label: 'תאריך סיום',
           yearless: 'next unless recent',
-          value: values.end_date,
           hint: lastsFor(values),
-          change: (end_date) => type({ end_date }),
+          ...bindChange(values, 'end_date', type),
         })}
         ${amount('sessions_total', 'מספר פגישות בחבילה', '0 = ללא הגבלה', meetingsWith(values, stored))}
         ${amount('amount_total', 'מחיר חבילה (₪)')} ${amount('amount_paid', 'שולם עד כה (₪)')}
       </div>
-      ${textField({
-        label: 'הערות',
-        placeholder: 'הערה אופציונלית',
-        value: values.notes,
-        input: (notes) => type({ notes }),
-      })}
+      ${textField({ label: 'הערות', placeholder: 'הערה אופציונלית', ...bindInput(values, 'notes', type) })}
       <div class="buttons"><button class="button">${stored ? 'עדכן חבילה' : 'צור חבילה'}</button></div>
     </form>`
 }

@@ -7,8 +7,7 @@ import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { changed } from '../../../ui/draw.ts'
-import { formEnd, moneyField } from '../../../ui/field.ts'
+import { bindInput, formEnd, moneyField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -101,9 +100,9 @@ async function addPackageSession(card: Card, bought: Package): Promise<void> {
 }
 
 function openPaymentModal(card: Card, opened: Package): void {
-  let typed: number | null = null
+  const typed = { amount: null as number | null }
   const save = async () => {
-    const paid = typed ?? 0
+    const paid = typed.amount ?? 0
     if (paid <= 0) return toast('הכנס סכום תקין', 'err')
     if (!(await addTo(card, opened, { p_paid: paid }))) return
     await sheet.close()
@@ -120,11 +119,7 @@ function openPaymentModal(card: Card, opened: Package): void {
           unit: '₪',
           whole: true,
           autofocus: true,
-          value: typed,
-          input(amount) {
-            typed = amount
-            changed()
-          },
+          ...bindInput(typed, 'amount'),
         })}
         ${formEnd(() => sheet.close(), 'שמור')}
       </form>`

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
-import { counted, number } from '../../../../domain/numbers.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
@@ -66,12 +66,7 @@ function schedule(card: Card, read: Money): TemplateResult {
     Math.max(0, (next ? months.indexOf(next) : months.length) - PAID_IN_SIGHT),
   )!.period_start
   const earlier = months.filter(({ period_start }) => period_start < from.day!)
-  const whole = firstFew(
-    from,
-    earlier,
-    0,
-    (left) => `עוד ${counted(left, 'תשלום קודם אחד', 'תשלומים קודמים')}`,
-  )
+  const whole = firstFew(from, earlier, 0, 'תשלומים קודמים')
   return html`
     <p class="row"><span class="grow"><b class="num">${paidCount}/${count}</b> <small class="quiet">שולמו</small></span><span><b class="num">${number(paid)}</b> <small class="quiet">מתוך ${inShekels(total)}</small></span></p>
     <div class="payment-months" aria-hidden="true">${months.map((month) => html`<i class=${month.paid ? 'paid' : ''}></i>`)}</div>

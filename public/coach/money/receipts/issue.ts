@@ -1,6 +1,5 @@
 /** Issues and prints a receipt. It also records the payment, unless it is for one that is already recorded. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { counted } from '../../../../domain/numbers.ts'
 import { RECEIPT_METHODS } from '../../../../domain/receipts.ts'
 import { sb } from '../../../backend.ts'
 import { once, storedBefore } from '../../../rows/once.ts'
@@ -8,7 +7,7 @@ import { press } from '../../../ui/button.ts'
 import { date, monthYear } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
-import { moneyField, textArea, textField } from '../../../ui/field.ts'
+import { bindInput, moneyField, textArea, textField } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { status } from '../../../ui/loading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -90,8 +89,7 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         label: 'תיאור השירות *',
         placeholder: 'לדוגמה: ליווי אישי חודש מאי 2025',
         maxLength: 120,
-        value: draft.description,
-        input: (description) => type({ description }),
+        ...bindInput(draft, 'description'),
       })}
       ${choice({
         label: 'אמצעי תשלום',
@@ -99,14 +97,13 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         choices: [['', '— לא צוין —'], ...RECEIPT_METHODS.map((name) => [name, name] as const)],
         choose: (method) => type({ method }),
       })}
-      ${dayField(draft, type)}
+      ${dayField(draft)}
       ${textArea({
         label: 'הערות (אופציונלי)',
         placeholder: 'הערות נוספות לקבלה...',
         rows: 2,
         maxLength: 200,
-        value: draft.notes,
-        input: (notes) => type({ notes }),
+        ...bindInput(draft, 'notes'),
       })}
       <footer class="stack tight">
         ${status(message?.text, message?.kind)}
@@ -135,12 +132,7 @@ function recordedAlready(read: Money, draft: Draft, type: (change: Partial<Draft
     return withoutReceipt(read, draft, 'pending').length
       ? status('דיווח על תשלום בסכום הזה מחכה לאישור. אשר אותו קודם, ואז הנפק עליו קבלה.', 'warn')
       : nothing
-  const { shown, more } = firstFew(
-    draft,
-    payments,
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'תשלום אחד', 'תשלומים')}`,
-  )
+  const { shown, more } = firstFew(draft, payments, SHOWN_FIRST, 'תשלומים')
   return html`
     ${choice<number | null>({
       label: `${inShekels(draft.amount!)} כבר רשומים כתשלום בלי קבלה. הקבלה עליהם?`,

@@ -1,7 +1,4 @@
-/**
- * Warns a coach who hasn't entered business details: receipts would call them a VAT-exempt business, without a business
- * number.
- */
+/** Warns a coach without business details: receipts would call them a VAT-exempt business, without its number. */
 import { html, nothing } from 'lit-html'
 import { press } from '../../../ui/button.ts'
 import { panel } from '../../state.ts'

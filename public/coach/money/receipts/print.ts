@@ -1,14 +1,12 @@
 /** Prints a receipt on one A4 page. Uses only values stored in the receipt, so later changes don't alter old ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../../backend/client/client.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { vatOf } from '../../../../domain/receipts.ts'
 import { isUploadedFile } from '../../../../domain/uploaded-file.ts'
 import { date } from '../../../ui/dates.ts'
+import type { Receipt } from '../../money.ts'
 import { openPrintable, printButton } from '../../printable.ts'
 import paper from './paper.css?inline'
-
-type Receipt = Tables['receipts']['row']
 
 /** Formats an amount with two decimals, or three if VAT leads to them: "84.746 ₪". */
 export const amountOn = (amount: number): string =>

@@ -1,6 +1,5 @@
 /** The section for a trainee's receipts, newest first, with buttons to issue, print and cancel them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { counted } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
@@ -29,12 +28,7 @@ export const receiptsSection: Section<Card> = {
             html`<button class="button small" @click=${() => openReceiptModal(card)}>+ הנפק קבלה</button>`,
           body({ receipts }) {
             if (!receipts.length) return html`<p class="quiet">אין קבלות עדיין</p>`
-            const { shown, more } = firstFew(
-              card,
-              receipts,
-              SHOWN_FIRST,
-              (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`,
-            )
+            const { shown, more } = firstFew(card, receipts, SHOWN_FIRST, 'קבלות')
             return html`<ul class="list">${shown.map((receipt) => line(card, receipt))}</ul>${more}`
           },
         }),

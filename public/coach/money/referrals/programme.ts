@@ -8,7 +8,7 @@ import { changePerson } from '../../../rows/latest.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
-import { switchField, textField } from '../../../ui/field.ts'
+import { bindChange, bindInput, switchField, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -52,7 +52,7 @@ export const referralSettings: Section<object> = {
 const stateWord = (isOn: boolean | null): string => (isOn ? 'פעיל' : 'כבוי')
 
 function form(): TemplateResult {
-  const { referral_enabled, referral_reward } = settings.draft(panel)!.typed
+  const { typed } = settings.draft(panel)!
   const type = (change: Partial<Programme>) => {
     shown.mistake = null
     settings.type(panel, change)
@@ -60,14 +60,13 @@ function form(): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press(saveReferralSettings)}>
       <p class="quiet">מוצג למתאמנים רק כשמופעל</p>
-      ${switchField({ label: stateWord(referral_enabled), value: referral_enabled, change: (referral_enabled) => type({ referral_enabled }) })}
+      ${switchField({ label: stateWord(typed.referral_enabled), ...bindChange(typed, 'referral_enabled', type) })}
       ${textField({
         label: 'ההטבה לכל חבר שמצטרף',
         placeholder: 'למשל: חודש חינם / ₪100 הנחה בחידוש',
         maxLength: 200,
-        value: referral_reward,
         error: shown.mistake,
-        input: (referral_reward) => type({ referral_reward }),
+        ...bindInput(typed, 'referral_reward', type),
       })}
       ${settings.isTyped(panel) ? html`<button class="button main">שמור הגדרות</button>` : nothing}
     </form>`

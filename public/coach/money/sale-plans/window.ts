@@ -12,16 +12,15 @@ type Tab = 'editor' | 'leads' | 'stats'
 let tab: Tab = 'editor'
 
 export function openPlans(first = tab): void {
-  tab = first
   const opening = {}
-  const loads = { editor: loadPlansEditor, leads: loadLeads, stats: loadStats }
   const show = (next: Tab) => {
     tab = next
-    if (next !== 'editor') void loads[next](opening) // the editor isn't reloaded, because it may have unsaved changes
+    if (next === 'leads') void loadLeads(opening)
+    if (next === 'stats') void loadStats(opening)
     changed()
   }
-  void loadPlansEditor(opening)
-  if (tab !== 'editor') void loads[tab](opening)
+  void loadPlansEditor(opening) // only once, because it may have unsaved changes later
+  show(first)
   openSheet(
     { title: '💰 מסלולי הליווי שלי', layout: 'side', mayClose: () => mayLeaveEditor(opening) },
     () => [

@@ -15,6 +15,7 @@ import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { listRow } from '../../../ui/list-row.ts'
+import { empty } from '../../../ui/loading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -67,14 +68,13 @@ export function openSettlement(): void {
   )
 }
 
-const noShares = (): TemplateResult => html`
-  <div class="state">
-    <p><b>עדיין אין קבלות עם חלוקה.</b><small class="quiet">${
-      onlyEarns()
-        ? 'ברגע שהמאמן יגדיר לך אחוז ותונפק קבלה, החלק שלך יופיע כאן.'
-        : 'הגדר אחוז בכרטיס המתאמן, וכל קבלה שתונפק מכאן והלאה תיכנס להתחשבנות.'
-    }</small></p>
-  </div>`
+const noShares = (): TemplateResult =>
+  empty({
+    text: 'עדיין אין קבלות עם חלוקה.',
+    more: onlyEarns()
+      ? 'ברגע שהמאמן יגדיר לך אחוז ותונפק קבלה, החלק שלך יופיע כאן.'
+      : 'הגדר אחוז בכרטיס המתאמן, וכל קבלה שתונפק מכאן והלאה תיכנס להתחשבנות.',
+  })
 
 const shares = (
   of: Settlement,
@@ -83,7 +83,7 @@ const shares = (
   passed: readonly Passed[],
 ): TemplateResult => {
   const ofSeveral = balances.length > 1
-  const { shown, more } = firstFew(of, ledger, NEWEST, (left) => `עוד ${counted(left, 'קבלה אחת', 'קבלות')}`)
+  const { shown, more } = firstFew(of, ledger, NEWEST, 'קבלות')
   const readAll = async () => {
     of.isWhole = true
     await settlement.load(of)
@@ -103,13 +103,17 @@ const shares = (
     ${passed.length ? html`<h3>מה ששולם ביניכם</h3><ul class="list">${passed.map((row) => passedRow(of, row, ofSeveral))}</ul>` : nothing}`
 }
 
+/** Renders the address of the other coach. */
+const partner = ({ senior_email, deputy_email }: Pick<Balance, 'senior_email' | 'deputy_email'>) =>
+  html`<bdi dir="ltr">${senior_email === panel.coachEmail ? deputy_email : senior_email}</bdi>`
+
 /** Formats an amount in whole shekels. Less than half a shekel counts as balanced. */
 const rounded = (amount: number | null): string => inShekels(Math.round(amount ?? 0))
 const BALANCED = 0.5
 
 function balanceCard(of: Settlement, balance: Balance): TemplateResult {
-  const { senior_email, deputy_email, receipts_count, cancelled_count, gross } = balance
-  const isMine = senior_email === panel.coachEmail
+  const { receipts_count, cancelled_count, gross } = balance
+  const isMine = balance.senior_email === panel.coachEmail
   const net = balance.net ?? 0
   const unconfirmed = balance.unconfirmed_debt ?? 0
   const iOwe = Math.max(isMine ? net : -net, 0)
@@ -123,7 +127,7 @@ function balanceCard(of: Settlement, balance: Balance): TemplateResult {
   return html`
     <section class="card settlement">
       <header>
-        <h3><bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi></h3>
+        <h3>${partner(balance)}</h3>
         <small class="quiet">${counted(receipts_count ?? 0, 'קבלה אחת', 'קבלות')} · ${rounded(gross)}</small>
       </header>
       ${keyFigures(first, [
@@ -157,30 +161,21 @@ const receiptRow = (share: Share, ofSeveral: boolean): TemplateResult =>
   listRow({
     title: html`<bdi>${share.client_name || share.client_email}</bdi>`,
     note: html`${date(share.receipt_date!)} · ${rounded(share.amount)} · ${number(share.pct ?? 0)}%`,
-    more: ofSeveral
-      ? html`<bdi dir="ltr">${share.senior_email === panel.coachEmail ? share.deputy_email : share.senior_email}</bdi>`
-      : undefined,
+    more: ofSeveral && partner(share),
     value: rounded(share.deputy_share),
-    tone: share.cancelled ? undefined : share.collector === 'deputy' ? 'warn' : undefined,
+    tone: !share.cancelled && share.collector === 'deputy' ? 'warn' : undefined,
     gone: share.cancelled ?? false,
   })
 
 /** Renders a payment between the two coaches, with its exact amount. */
 function passedRow(of: Settlement, payment: Passed, ofSeveral: boolean) {
-  const { senior_email, deputy_email, amount, direction, settled_at, note, agreed_at } = payment
+  const { senior_email, amount, direction, settled_at, note, agreed_at } = payment
   const isMine = senior_email === panel.coachEmail
-  const toDeputy = direction === 'to_deputy'
-  const title = isMine
-    ? toDeputy
-      ? 'שילמתי לסגן'
-      : 'קיבלתי מהסגן'
-    : toDeputy
-      ? 'קיבלתי מהמאמן'
-      : 'העברתי למאמן'
+  const [toDeputy, toSenior] = isMine ? ['שילמתי לסגן', 'קיבלתי מהסגן'] : ['קיבלתי מהמאמן', 'העברתי למאמן']
   return listRow({
-    title,
+    title: direction === 'to_deputy' ? toDeputy : toSenior,
     note: html`${date(settled_at)}${note ? html` · <bdi>${note}</bdi>` : nothing}`,
-    more: ofSeveral ? html`<bdi dir="ltr">${isMine ? deputy_email : senior_email}</bdi>` : undefined,
+    more: ofSeveral && partner(payment),
     value: inShekels(amount),
     left: isMine && !agreed_at ? 'הסגן עוד לא אישר' : undefined,
     actions:

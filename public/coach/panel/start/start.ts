@@ -26,9 +26,7 @@ import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { showTrainee } from '../../select-client.ts'
 import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
-import { checkStudioMembership, myStudioOwner } from '../../studio/coaches/membership.ts'
-import { loadStudio } from '../../studio/studio.ts'
-import { loadStudioWaiting } from '../../studio/waiting.ts'
+import { beginStudio, loadStudioWaiting, myStudioOwner } from '../../studio/studio.ts'
 import { autopilot, updateAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { listIsOld, loadClients, refreshTrainee } from '../../trainees.ts'
@@ -232,8 +230,6 @@ const followAddress = (): unknown =>
     )
     await Promise.all([loadClients(), loadDeputyState()])
   })
-
-const beginStudio = (): Promise<unknown> => (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
 
 /** For a user without a coach account: a new deputy, a deputy whose access was never opened, or no coach at all. */
 async function withoutCoachRow(email: string): Promise<void> {

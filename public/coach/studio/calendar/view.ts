@@ -40,7 +40,7 @@ export function calendarView(): TemplateResult {
         ? loadFailed(openWeek, 'היומן לא נטען')
         : html`
           ${notes()}
-          <div class="only-desk">${weekGrid(days, column, studioDay())}</div>
+          <div class="only-desk">${weekGrid(days, classesOn, studioDay())}</div>
           <div class="only-phone"><section class="day" aria-labelledby="studio-day">${dayView(days)}</section></div>`
     }`
 }
@@ -111,15 +111,18 @@ function classesOf(day: string): StudioClass[] | undefined {
   return read && (byDay(read.classes).get(day) ?? [])
 }
 
-function column(day: string): unknown {
+/** `none` is the text for a day without classes. */
+function classesOn(day: string, none = '—'): unknown {
   const classes = classesOf(day)
-  if (!classes) return skeleton(3)
-  return [classes.length ? rows(classes) : html`<p class="quiet none">—</p>`, addButton(day)]
+  if (!classes) return skeleton(4)
+  return [
+    classes.length ? eachRow(classes, studioSlotCard) : html`<p class="quiet none">${none}</p>`,
+    html`<button class="add" aria-label=${`הוסף שיעור ביום ${weekdays[atNoon(day).getDay()]}`} @click=${() => openAddClass(day)}>${plusIcon}</button>`,
+  ]
 }
 
 function dayView(days: readonly string[]): unknown {
   const chosen = shownDay()
-  const classes = classesOf(chosen)
   const next = nextClass()
   const day = next && studioDay(next.slot_start)
   const isLater = day && day !== chosen && chosen === studioDay()
@@ -133,21 +136,9 @@ function dayView(days: readonly string[]): unknown {
       today: studioDay(),
     })}
     <h2 id="studio-day">${weekdays[atNoon(chosen).getDay()]}, ${dayAndMonth(chosen)}</h2>
-    ${
-      classes
-        ? [
-            classes.length ? rows(classes) : html`<p class="quiet none">אין שיעורים ביום הזה</p>`,
-            addButton(chosen),
-          ]
-        : skeleton(4)
-    }
+    ${classesOn(chosen, 'אין שיעורים ביום הזה')}
     ${isLater ? html`<h2 class="later">השיעור הבא: ${weekdays[atNoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
 }
-
-const rows = (classes: readonly StudioClass[]) => eachRow(classes, (one) => studioSlotCard(one))
-
-const addButton = (day: string) => html`
-  <button class="add" aria-label=${`הוסף שיעור ביום ${weekdays[atNoon(day).getDay()]}`} @click=${() => openAddClass(day)}>${plusIcon}</button>`
 
 function nextClass(): StudioClass | null {
   const { classes = [], coming = null } = week.of(shownWeek()) ?? {}

@@ -74,7 +74,7 @@ function card(contact: Contact, close: () => Promise<void>): TemplateResult {
   return html`
     <div class="studio-contact stack">
       <p class="phone">${phone ? html`<bdi dir="ltr">${phone}</bdi>` : html`<span class="tone warn">⚠ לא נשמר טלפון</span>`}</p>
-      <div class="reach">
+      <div class="grid">
         ${contactLink('📞 חיוג', phone && `tel:${phone.replace(/\s/g, '')}`)}
         ${contactLink('💬 וואטסאפ', number && chatLink(number, text.replace(/ +/g, ' ')))}
       </div>

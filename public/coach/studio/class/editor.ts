@@ -10,7 +10,7 @@ import { editing } from '../../../rows/editing.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
-import { numberField, selectField } from '../../../ui/field.ts'
+import { bindChange, bindInput, numberField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -20,7 +20,7 @@ import { toast } from '../../../ui/toast.ts'
 import { openWeek, putClass, type Week, week } from '../calendar/week.ts'
 import { type Booking, coachOf, colorMark, type StudioClass } from '../classes.ts'
 import { howToJoin, studioPersonName } from '../people.ts'
-import { coachChoices, coachText, studio, studioCoaches } from '../studio.ts'
+import { coachField } from '../studio.ts'
 import { attendeeRow } from './attendee.ts'
 import './class.css'
 import {
@@ -133,14 +133,13 @@ function coachAndSeats(of: Opened, one: StudioClass): TemplateResult {
     summary: html`${coachOf(one)} · <b>${one.max_trainees}</b>`,
     level: 3,
     held: { isOpen: of.isSettingsOpen, toggle },
-    body: () => studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => coachForm(of, coaches)),
+    body: () => coachForm(of),
   })
 }
 
-const TOO_FEW = 'לפחות 1'
-
-function coachForm(of: Opened, coaches: readonly { coach_email: string }[]): TemplateResult {
-  const { coach_email, max_trainees } = settings.draft(of)!.typed
+function coachForm(of: Opened): TemplateResult {
+  const { typed } = settings.draft(of)!
+  const { max_trainees } = typed
   const type = (change: Partial<Settings>) => settings.type(of, change)
   const save = async () => {
     if ((max_trainees ?? 0) < 0) return
@@ -152,21 +151,14 @@ function coachForm(of: Opened, coaches: readonly { coach_email: string }[]): Tem
   }
   return html`
     <form class="class-settings" novalidate @submit=${press(save)}>
-      ${selectField({
-        label: 'מאמן',
-        value: coach_email,
-        choices: [[null, '— ללא —'] as const, ...coachChoices(coaches)],
-        unknown: coachText(coach_email ?? ''),
-        change: (coach_email) => type({ coach_email }),
-      })}
+      ${coachField(bindChange(typed, 'coach_email', type), '— ללא —')}
       ${numberField({
         label: 'תפוסה',
-        value: max_trainees,
         whole: true,
         step: 1,
         min: 1,
-        error: (max_trainees ?? 0) < 0 ? TOO_FEW : null,
-        input: (max_trainees) => type({ max_trainees }),
+        error: (max_trainees ?? 0) < 0 ? 'לפחות 1' : null,
+        ...bindInput(typed, 'max_trainees', type),
       })}
       <button class="button main wide">💾 שמור</button>
     </form>`

@@ -10,7 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { classIn, putClass, type Week, week } from '../calendar/week.ts'
 import { askPeople, type Booking, type Slot, type StudioClass, withPeople } from '../classes.ts'
-import { loadStudioWaiting } from '../waiting.ts'
+import { loadStudioWaiting } from '../studio.ts'
 
 export interface Opened {
   readonly week: Week

@@ -6,7 +6,6 @@ import { sb } from '../../../backend.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { studioCoachCall } from '../../../session/session.ts'
 import { ask, askText } from '../../../ui/ask.ts'
-import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
@@ -41,14 +40,9 @@ export async function loadCoachesTab(): Promise<void> {
 const blank = () => ({ name: '', email: '', password: '' })
 export const adding = blank()
 
-export const type = (values: Partial<typeof adding>): void => update(adding, values)
-
 const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
 
-/**
- * The emails of new coaches whose creation got no answer. Their account may exist already, so the next try sets its
- * password instead.
- */
+/** New coaches whose creation got no answer. Their account may exist, so the next try sets its password instead. */
 const unanswered = new Set<string>()
 
 export async function createStudioCoach(): Promise<void> {

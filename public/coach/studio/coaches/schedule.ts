@@ -13,20 +13,18 @@ import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { longDate } from '../../../ui/dates.ts'
-import { redraw, update } from '../../../ui/draw.ts'
+import { update } from '../../../ui/draw.ts'
 import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
-import { showScreen } from '../../card.ts'
-import { goHome, noteLobbyScroll } from '../../go-home.ts'
-import { rememberOpenClient } from '../../last-open.ts'
-import { mayLeaveCard } from '../../select-client.ts'
+import { goHome } from '../../go-home.ts'
 import { panel } from '../../state.ts'
 import { openStudioContact } from '../class/contact.ts'
 import { personButton } from '../class/person.ts'
 import type { ClassType, Slot } from '../classes.ts'
+import { openScreen } from '../open-screen.ts'
 import { updatePeople } from '../people.ts'
-import { myStudioOwner } from './membership.ts'
+import { myStudioOwner } from '../studio.ts'
 import '../class/class.css'
 import './schedule.css'
 
@@ -55,20 +53,9 @@ const schedule = reading((_of: typeof shown) => askSchedule(myStudioOwner() ?? '
 const readAgain = () => schedule.load(shown)
 
 export async function openCoachStudioSchedule(): Promise<void> {
-  if (!(await mayLeaveCard())) return
-  noteLobbyScroll()
-  rememberOpenClient(null)
-  showScreen(view, goHome)
   shown.day = null
-  void readAgain()
-  redraw()
-  scrollTo({ top: 0, behavior: 'instant' })
-  document.querySelector<HTMLElement>('#studio-schedule h1')?.focus({ preventScroll: true })
+  await openScreen({ view, load: readAgain })
 }
-
-document.addEventListener('visibilitychange', () => {
-  if (!document.hidden && panel.screen === view) void readAgain()
-})
 
 /** Loads the schedule. Fails without the coach's own requests, because the coach could then ask for a class twice. */
 async function askSchedule(owner: string): Promise<Answer<Read> | Incomplete<Read>> {
@@ -209,12 +196,7 @@ async function coachBookSlot({ id, owner_email, slot_start }: Slot): Promise<voi
 }
 
 async function coachUnbookSlot({ id }: Request): Promise<void> {
-  const answer = await sb
-    .from('studio_coach_bookings')
-    .delete()
-    .eq('id', id)
-    .eq('coach_email', panel.coachEmail)
-    .returning('id')
+  const answer = await sb.from('studio_coach_bookings').delete().eq('id', id).returning('id')
   await readAgain()
   if (succeeded(answer, 'השיבוץ כבר בוטל')) toast('השיבוץ בוטל')
 }

@@ -3,19 +3,12 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
-import { textField } from '../../../ui/field.ts'
+import { bindInput, textField } from '../../../ui/field.ts'
 import { foldCard } from '../../../ui/fold.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { studio, studioCoaches } from '../studio.ts'
-import {
-  adding,
-  createStudioCoach,
-  removeStudioCoach,
-  setStudioCoachPassword,
-  type,
-  work,
-} from './coaches.ts'
+import { adding, createStudioCoach, removeStudioCoach, setStudioCoachPassword, work } from './coaches.ts'
 
 export const coachesView = (): TemplateResult => html`
   <section class="card">
@@ -49,18 +42,11 @@ function row(email: string): TemplateResult {
 }
 
 function form(): TemplateResult {
-  const { name, email, password } = adding
   return html`
     <form class="stack" novalidate autocomplete="off" @submit=${press(createStudioCoach)}>
-      ${textField({ label: 'שם המאמן', maxLength: 60, value: name, input: (name) => type({ name }) })}
-      ${textField({ label: 'מייל (שם משתמש)', type: 'email', value: email, input: (email) => type({ email }) })}
-      ${textField({
-        label: 'סיסמה (6+ תווים)',
-        type: 'password',
-        autocomplete: 'new-password',
-        value: password,
-        input: (password) => type({ password }),
-      })}
+      ${textField({ label: 'שם המאמן', maxLength: 60, ...bindInput(adding, 'name') })}
+      ${textField({ label: 'מייל (שם משתמש)', type: 'email', ...bindInput(adding, 'email') })}
+      ${textField({ label: 'סיסמה (6+ תווים)', type: 'password', autocomplete: 'new-password', ...bindInput(adding, 'password') })}
       <button class="button">+ צור מאמן</button>
     </form>`
 }

@@ -1,7 +1,4 @@
-/**
- * The packages that a studio sells, and trainees' requests for them. The database applies a package, exactly once, and
- * adds it to what the trainee already has.
- */
+/** The packages that a studio sells, and requests for them. The database adds each to what the trainee has, once. */
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
 import type { PackageKind } from '../../../../domain/studio/packages.ts'
@@ -10,14 +7,12 @@ import { isUnanswered, succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { ask, choose } from '../../../ui/ask.ts'
-import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
 import { isMine, loadStudioPeople } from '../people.ts'
-import { studio } from '../studio.ts'
-import { loadStudioWaiting } from '../waiting.ts'
+import { loadStudioWaiting, studio } from '../studio.ts'
 
 export type Package = Tables['studio_packages']['row']
 export type Order = Tables['studio_package_orders']['row']
@@ -59,7 +54,6 @@ interface Form {
 const blank = (kind: PackageKind = 'sessions'): Form => ({ name: '', kind, count: null, price: null })
 
 export const adding = blank()
-export const type = (values: Partial<Form>): void => update(adding, values)
 
 export async function addStudioPackage(): Promise<void> {
   if (!requireEdit()) return
@@ -78,7 +72,7 @@ export async function addStudioPackage(): Promise<void> {
     price: price ?? 0,
   }
   const answer = await once(sb.from('studio_packages').insert(row))
-  if (!succeeded(answer, 'אין הרשאה')) return
+  if (!succeeded(answer)) return
   emptySaved(adding, sent, blank(kind))
   await catalog.load(studio)
   toast('חבילה נוספה ✓')
@@ -87,12 +81,7 @@ export async function addStudioPackage(): Promise<void> {
 export async function deleteStudioPackage({ id }: Package): Promise<void> {
   const question = 'למחוק חבילה מהקטלוג?\nמי שכבר ביקש אותה יכול עדיין לקבל אותה.'
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const answer = await sb
-    .from('studio_packages')
-    .delete()
-    .eq('id', id)
-    .eq('owner_email', panel.coachEmail)
-    .returning('id')
+  const answer = await sb.from('studio_packages').delete().eq('id', id).returning('id')
   if (succeeded(answer, 'החבילה כבר נמחקה')) toast('נמחק')
   await catalog.load(studio)
 }

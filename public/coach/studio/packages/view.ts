@@ -3,7 +3,8 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { PACKAGE_KINDS, packageCount, packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { press } from '../../../ui/button.ts'
-import { moneyField, numberField, textField } from '../../../ui/field.ts'
+import { update } from '../../../ui/draw.ts'
+import { bindInput, moneyField, numberField, textField } from '../../../ui/field.ts'
 import { foldCard } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
@@ -20,7 +21,6 @@ import {
   type Order,
   type Package,
   rejectPackageOrder,
-  type,
 } from './packages.ts'
 
 export const packagesView = (): unknown =>
@@ -71,28 +71,27 @@ const offer = (one: Package): TemplateResult =>
   })
 
 function form(): TemplateResult {
-  const { name, kind, count, price } = adding
+  const { kind, count, price } = adding
+  const type = (change: Partial<typeof adding>) => update(adding, change)
   const unit = kind === 'sessions' ? 'מס׳ אימונים' : 'מס׳ חודשים'
   return html`
     <form class="stack" novalidate @submit=${press(addStudioPackage)}>
-      ${textField({ label: 'שם החבילה', maxLength: 60, value: name, input: (name) => type({ name }) })}
+      ${textField({ label: 'שם החבילה', maxLength: 60, ...bindInput(adding, 'name') })}
       ${choice({ label: 'סוג החבילה', unseen: true, chosen: kind, choices: PACKAGE_KINDS, choose: (kind) => type({ kind }) })}
       <div class="grid" style="--min: 130px">
         ${numberField({
           label: unit,
           whole: true,
           min: 1,
-          value: count,
           error: count !== null && count < 1 ? 'לפחות 1' : null,
-          input: (count) => type({ count }),
+          ...bindInput(adding, 'count', type),
         })}
         ${moneyField({
           label: 'מחיר ₪',
           whole: true,
           min: 0,
-          value: price,
           error: price !== null && price < 0 ? 'לפחות 0' : null,
-          input: (price) => type({ price }),
+          ...bindInput(adding, 'price', type),
         })}
       </div>
       <button class="button">+ הוסף חבילה</button>

@@ -8,14 +8,14 @@ import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
 import { update } from '../../../ui/draw.ts'
-import { selectField } from '../../../ui/field.ts'
+import { bindChange, selectField, timeField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek, shownWeek, week } from '../calendar/week.ts'
 import type { ClassType } from '../classes.ts'
-import { coachChoices, studio, studioCoaches } from '../studio.ts'
-import { NO_STUDIO_ACCESS, seatsField, startField, tooFew, typeChoices } from './form.ts'
+import { coachField } from '../studio.ts'
+import { seatsField, tooFew } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -43,38 +43,23 @@ export async function openAddClass(day: string): Promise<void> {
     seats: 8,
   }
   const title = `➕ שיעור חד-פעמי · ${weekdays[atNoon(day).getDay()]} ${dayAndMonth(day)}`
-  const sheet = openSheet({ title }, () =>
-    studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) =>
-      view(form, types, coaches, () => sheet.close()),
-    ),
-  )
+  const sheet = openSheet({ title }, () => view(form, types, () => sheet.close()))
   await sheet.closed
   await openWeek()
 }
 
-function view(
-  form: Form,
-  types: readonly ClassType[],
-  coaches: readonly { coach_email: string }[],
-  close: () => Promise<void>,
-): TemplateResult {
-  const type = (values: Partial<Form>) => update(form, values)
+function view(form: Form, types: readonly ClassType[], close: () => Promise<void>): TemplateResult {
   return html`
     <form class="studio-form" novalidate @submit=${press(() => addOneClass(form, close))}>
       <div class="whole">${selectField({
         label: 'סוג שיעור',
         value: form.type.id,
-        choices: typeChoices(types),
-        change: (id) => type({ type: types.find((type) => type.id === id)! }),
+        choices: types.map(({ id, name }) => [id, name] as const),
+        change: (id) => update(form, { type: types.find((type) => type.id === id)! }),
       })}</div>
-      ${startField(form.time, (time) => type({ time }))}
-      ${seatsField({ value: form.seats, input: (seats) => type({ seats }) })}
-      <div class="whole">${selectField({
-        label: 'מאמן',
-        value: form.coach,
-        choices: coachChoices(coaches),
-        change: (coach) => type({ coach }),
-      })}</div>
+      ${timeField({ label: 'שעה', ...bindChange(form, 'time') })}
+      ${seatsField(form)}
+      <div class="whole">${coachField(bindChange(form, 'coach'))}</div>
       <button class="button main whole">הוסף שיעור</button>
     </form>`
 }
@@ -94,7 +79,7 @@ async function addOneClass(form: Form, close: () => Promise<void>): Promise<void
     title: type.name,
   }
   const answer = await once(sb.from('studio_slots').insert(row))
-  if (!succeeded(answer, NO_STUDIO_ACCESS)) return
+  if (!succeeded(answer)) return
   await close()
   toast('שיעור נוסף ✓')
 }

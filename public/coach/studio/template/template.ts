@@ -1,14 +1,16 @@
 /** Edits the weekly template: the classes that are created in each week when the owner opens it in the calendar. */
 import { html, type TemplateResult } from 'lit-html'
 import { emptySaved } from '../../../../domain/draft.ts'
+import { counted } from '../../../../domain/numbers.ts'
+import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
+import { reading, together } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { weekdays } from '../../../ui/dates.ts'
-import { update } from '../../../ui/draw.ts'
-import { selectField } from '../../../ui/field.ts'
+import { bindChange, selectField, timeField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -16,11 +18,10 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
-import { type ClassType, colorMark, type Template, typeOf } from '../classes.ts'
-import { coachChoices, coachText, studio, studioCoaches } from '../studio.ts'
-import { NO_STUDIO_ACCESS, seatsField, startField, timetable, tooFew, typeChoices } from './form.ts'
+import { askTemplate, askTypes, type ClassType, colorMark, type Template } from '../classes.ts'
+import { coachField, coachText } from '../studio.ts'
+import { seatsField, tooFew } from './form.ts'
 import './template.css'
-import { counted } from '../../../../domain/numbers.ts'
 import { openClassTypesManager } from './types.ts'
 
 interface Form {
@@ -31,6 +32,8 @@ interface Form {
   seats: number | null
 }
 const blank = (): Form => ({ type: null, weekday: 0, time: '08:00', coach: null, seats: null })
+
+const timetable = reading((_form: Form) => together({ types: askTypes(), template: askTemplate() }))
 
 export async function openRecurringManager(types: readonly ClassType[]): Promise<void> {
   if (!types.length) {
@@ -53,50 +56,38 @@ const manager = (form: Form): unknown =>
       template.length
         ? html`<ul class="list">${template.map((row) => line(form, row, types))}</ul>`
         : empty({ icon: '🔁', text: 'אין תבנית עדיין — הוסף שיעורים קבועים' }),
-      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(form, types, coaches)),
+      addForm(form, types),
     ],
     5,
   )
 
 function line(form: Form, row: Template, types: readonly ClassType[]): TemplateResult {
-  const type = typeOf(types, row)
-  const name = type?.name ?? 'שיעור'
+  const { name, color } = nameAndColor(types, { ...row, title: null })
   const at = `יום ${weekdays[row.weekday]} ${row.start_time}`
   return listRow({
-    title: html`${colorMark(type?.color ?? '#888')}${name} · ${at}`,
+    title: html`${colorMark(color)}${name} · ${at}`,
     note: `👤 ${row.coach_email ? coachText(row.coach_email) : 'ברירת מחדל'} · ${counted(row.max_trainees, 'מקום אחד', 'מקומות')}`,
     actions: html`<button class="button bare icon" aria-label=${`הסר: ${name}, ${at}`} @click=${press(() => deleteRecurring(form, row))}>${closeIcon}</button>`,
   })
 }
 
-function addForm(
-  form: Form,
-  types: readonly ClassType[],
-  coaches: readonly { coach_email: string }[],
-): TemplateResult {
-  const type = (values: Partial<Form>) => update(form, values)
+function addForm(form: Form, types: readonly ClassType[]): TemplateResult {
   return html`
     <form class="studio-form" novalidate @submit=${press(() => addRecurring(form, types))}>
       <div class="whole">${selectField({
         label: 'סוג שיעור',
+        choices: types.map(({ id, name }) => [id, name] as const),
+        ...bindChange(form, 'type'),
         value: chosenType(form, types)?.id,
-        choices: typeChoices(types),
-        change: (type_) => type({ type: type_ }),
       })}</div>
       ${selectField({
         label: 'יום',
-        value: form.weekday,
         choices: weekdays.map((name, weekday) => [weekday, name] as const),
-        change: (weekday) => type({ weekday }),
+        ...bindChange(form, 'weekday'),
       })}
-      ${startField(form.time, (time) => type({ time }))}
-      ${selectField({
-        label: 'מאמן',
-        value: form.coach,
-        choices: [[null, 'מאמן לפי סוג השיעור'] as const, ...coachChoices(coaches)],
-        change: (coach) => type({ coach }),
-      })}
-      ${seatsField({ value: form.seats, placeholder: 'תפוסה (אופ׳)', input: (seats) => type({ seats }) })}
+      ${timeField({ label: 'שעה', ...bindChange(form, 'time') })}
+      ${coachField(bindChange(form, 'coach'), 'מאמן לפי סוג השיעור')}
+      ${seatsField(form, 'תפוסה (אופ׳)')}
       <button class="button main whole">+ הוסף לתבנית</button>
     </form>`
 }
@@ -121,7 +112,7 @@ async function addRecurring(form: Form, types: readonly ClassType[]): Promise<vo
     max_trainees: sent.seats || type.default_capacity || 8,
   }
   const answer = await once(sb.from('studio_recurring_classes').insert(row))
-  if (!succeeded(answer, NO_STUDIO_ACCESS)) return
+  if (!succeeded(answer)) return
   // The other fields keep their values: the next one is often the same class on another day.
   emptySaved(form, sent, { seats: null })
   await timetable.load(form)
@@ -135,7 +126,6 @@ async function deleteRecurring(form: Form, { id }: Template): Promise<void> {
     .from('studio_recurring_classes')
     .update({ active: false })
     .eq('id', id)
-    .eq('owner_email', panel.coachEmail)
     .returning('id')
   if (succeeded(answer, 'השיעור כבר הוסר מהתבנית')) toast('הוסר')
   await timetable.load(form)

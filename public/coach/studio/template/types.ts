@@ -4,10 +4,11 @@ import { emptySaved } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
+import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { numberField, selectField, textField } from '../../../ui/field.ts'
+import { bindChange, bindInput, numberField, textField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -15,9 +16,9 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
-import { type ClassType, colorMark } from '../classes.ts'
-import { coachChoices, coachText, studio, studioCoaches } from '../studio.ts'
-import { classTypes, NO_STUDIO_ACCESS, seatsField, tooFew } from './form.ts'
+import { askTypes, type ClassType, colorMark } from '../classes.ts'
+import { coachField, coachText } from '../studio.ts'
+import { seatsField, tooFew } from './form.ts'
 import './template.css'
 
 const CLASS_COLORS = [
@@ -43,6 +44,8 @@ interface Form {
 }
 const blank = (): Form => ({ name: '', coach: null, seats: 8, minutes: 60 })
 
+const classTypes = reading((_form: Form) => askTypes())
+
 export async function openClassTypesManager(): Promise<void> {
   const form = blank()
   const sheet = openSheet(
@@ -67,7 +70,7 @@ const manager = (form: Form): unknown =>
       types.length
         ? html`<ul class="list">${types.map((type) => line(form, type))}</ul>`
         : empty({ icon: '🎨', text: 'אין סוגי שיעורים עדיין' }),
-      studioCoaches.view(studio, 'רשימת המאמנים לא נטענה', (coaches) => addForm(form, coaches)),
+      addForm(form),
     ],
     5,
   )
@@ -79,26 +82,19 @@ const line = (form: Form, type: ClassType) =>
     actions: html`<button class="button bare icon" aria-label=${`מחק: ${type.name}`} @click=${press(() => deleteClassType(form, type))}>${closeIcon}</button>`,
   })
 
-function addForm(form: Form, coaches: readonly { coach_email: string }[]): TemplateResult {
-  const type = (values: Partial<Form>) => update(form, values)
+function addForm(form: Form): TemplateResult {
   return html`
     <form class="studio-form" novalidate @submit=${press(() => addClassType(form))}>
-      <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'למשל: פילאטיס', maxLength: 60, value: form.name, input: (name) => type({ name }) })}</div>
-      <div class="whole">${selectField({
-        label: 'מאמן',
-        value: form.coach,
-        choices: [[null, '— מאמן ברירת מחדל —'] as const, ...coachChoices(coaches)],
-        change: (coach) => type({ coach }),
-      })}</div>
-      ${seatsField({ value: form.seats, input: (seats) => type({ seats }) })}
+      <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'למשל: פילאטיס', maxLength: 60, ...bindInput(form, 'name') })}</div>
+      <div class="whole">${coachField(bindChange(form, 'coach'), '— מאמן ברירת מחדל —')}</div>
+      ${seatsField(form)}
       ${numberField({
         label: 'משך',
         placeholder: 'משך',
         unit: 'דק׳',
         whole: true,
-        value: form.minutes,
         error: tooFew(form.minutes, LEAST_MINUTES),
-        input: (minutes) => type({ minutes }),
+        ...bindInput(form, 'minutes', (change) => update(form, change)),
       })}
       <div class="colors whole" role="radiogroup" aria-label="צבע">${CLASS_COLORS.map(
         ([value, name]) => html`
@@ -131,7 +127,7 @@ async function addClassType(form: Form): Promise<void> {
     duration_min: sent.minutes || 60,
   }
   const answer = await once(sb.from('studio_class_types').insert(row))
-  if (!succeeded(answer, NO_STUDIO_ACCESS)) return
+  if (!succeeded(answer)) return
   emptySaved(form, sent, blank())
   await classTypes.load(form)
   toast('סוג שיעור נוסף ✓')
@@ -140,12 +136,7 @@ async function addClassType(form: Form): Promise<void> {
 async function deleteClassType(form: Form, { id }: ClassType): Promise<void> {
   const question = 'למחוק סוג שיעור? (תבניות שמשתמשות בו יימחקו)'
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const answer = await sb
-    .from('studio_class_types')
-    .delete()
-    .eq('id', id)
-    .eq('owner_email', panel.coachEmail)
-    .returning('id')
+  const answer = await sb.from('studio_class_types').delete().eq('id', id).returning('id')
   if (succeeded(answer, 'סוג השיעור כבר נמחק')) toast('נמחק')
   await classTypes.load(form)
 }

@@ -2,7 +2,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { styleMap } from 'lit-html/directives/style-map.js'
-import type { Tables } from '../../../../backend/client/client.ts'
 import { changedFields } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { colour, uploadedFile } from '../../../brand/brand.ts'
@@ -15,7 +14,7 @@ import { reading } from '../../../rows/reading.ts'
 import { mayDrop } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
-import { textField } from '../../../ui/field.ts'
+import { bindInput, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -26,23 +25,6 @@ import { composeIcon, FRAME, pictureOf } from './icon.ts'
 import { hasPersonalChanges, loadPerson, personalDetails } from './personal.ts'
 import { chooser, type Pictures, upload, uploadIcon } from './pictures.ts'
 import './branding.css'
-
-const COLUMNS =
-  'logo_url,cover_url,brand_color,tagline,app_name,icon_frame_color,app_icon_url,icon_src_url,name,phone,updated_at'
-type Stored = Pick<
-  Tables['coaches']['row'],
-  | 'logo_url'
-  | 'cover_url'
-  | 'brand_color'
-  | 'tagline'
-  | 'app_name'
-  | 'icon_frame_color'
-  | 'app_icon_url'
-  | 'icon_src_url'
-  | 'name'
-  | 'phone'
-  | 'updated_at'
->
 
 const ORANGE = '#FF6B00'
 
@@ -57,7 +39,7 @@ const SWATCHES = [
   '#06B6D4',
   '#84CC16',
   '#FFFFFF',
-]
+].map((hex) => [hex, hex] as const)
 const FRAMES = [
   [FRAME, 'שחור'],
   [ORANGE, 'כתום'],
@@ -75,8 +57,15 @@ interface Brand extends Pictures {
 }
 
 const stored = reading((_opening: object) =>
-  sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one(),
+  sb
+    .from('coaches')
+    .select(
+      'logo_url,cover_url,brand_color,tagline,app_name,icon_frame_color,app_icon_url,icon_src_url,name,phone,updated_at',
+    )
+    .eq('email', panel.coachEmail)
+    .one(),
 )
+type Stored = NonNullable<ReturnType<typeof stored.of>>
 const form = editing(stored, brandFrom)
 
 function brandFrom(row: Stored): Brand {
@@ -163,12 +152,7 @@ function view(opening: object, row: Stored): TemplateResult {
         summary: html`<i class="colour-dot" style=${styleMap({ background: brand.color })}></i>`,
         body: () => html`
           <p class="quiet">משפיע על כפתורים, הדגשות, כותרות</p>
-          ${colours(
-            'צבע מותג',
-            brand.color,
-            SWATCHES.map((hex) => [hex, hex] as const),
-            (color) => type({ color }),
-          )}`,
+          ${colours('צבע מותג', brand.color, SWATCHES, (color) => type({ color }))}`,
       })}
       ${fold({
         id: 'brand-words',
@@ -181,16 +165,14 @@ function view(opening: object, row: Stored): TemplateResult {
               label: 'סלוגן',
               placeholder: 'לדוגמה: Train Hard · Be Elite',
               maxLength: 50,
-              value: brand.tagline,
-              input: (tagline) => type({ tagline }),
+              ...bindInput(brand, 'tagline', type),
             })}
             ${textField({
               label: '📱 שם האפליקציה (במסך הבית של המתאמן)',
               placeholder: 'לדוגמה: RI Dazededo — האפליקציה שלך',
               maxLength: 30,
               hint: 'כשמתאמן מתקין את האתר למסך הבית — זה השם והצבע שיופיעו. האפליקציה תיראה כשלך 📱',
-              value: brand.app_name,
-              input: (app_name) => type({ app_name }),
+              ...bindInput(brand, 'app_name', type),
             })}
           </div>`,
       })}

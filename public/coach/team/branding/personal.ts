@@ -8,7 +8,7 @@ import { reading } from '../../../rows/reading.ts'
 import { adminCall } from '../../../session/session.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { textField } from '../../../ui/field.ts'
+import { bindInput, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
@@ -50,33 +50,19 @@ export const personalDetails = (opening: object, saved: () => unknown): Template
   })
 
 function form(opening: object, saved: () => unknown): TemplateResult {
-  const { name, phone, email } = person.draft(opening)!.typed
+  const { typed } = person.draft(opening)!
   const type = (change: Partial<Person>) => person.type(opening, change)
   return html`
     <form class="stack" novalidate @submit=${press(async () => (await saveCoachPersonalInfo(opening)) && saved())}>
-      ${textField({
-        label: 'שם מלא / שם עסק',
-        placeholder: 'שם המאמן / העסק',
-        maxLength: 60,
-        value: name,
-        input: (name) => type({ name }),
-      })}
-      ${textField({
-        label: 'מספר טלפון',
-        type: 'tel',
-        placeholder: '050-0000000',
-        maxLength: 20,
-        value: phone,
-        input: (phone) => type({ phone }),
-      })}
+      ${textField({ label: 'שם מלא / שם עסק', placeholder: 'שם המאמן / העסק', maxLength: 60, ...bindInput(typed, 'name', type) })}
+      ${textField({ label: 'מספר טלפון', type: 'tel', placeholder: '050-0000000', maxLength: 20, ...bindInput(typed, 'phone', type) })}
       ${textField({
         label: 'כתובת מייל (לכניסה למערכת)',
         type: 'email',
         placeholder: 'coach@example.com',
         maxLength: 120,
         hint: '⚠ שינוי מייל מצריך אישור',
-        value: email,
-        input: (email) => type({ email }),
+        ...bindInput(typed, 'email', type),
       })}
       <button class="button">💾 שמור פרטים אישיים</button>
     </form>`

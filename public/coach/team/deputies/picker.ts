@@ -4,7 +4,7 @@ import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { lastChoice } from '../../../rows/last-choice.ts'
 import { storeRow } from '../../../rows/latest.ts'
-import { reading } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { changed } from '../../../ui/draw.ts'
 import { checkField, numberInput } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -17,15 +17,16 @@ import { type Deputy, ownTrainees, panel, type Trainee } from '../../state.ts'
 type Picker = Pick<Deputy, 'deputy_email'>
 
 /** The deputy's share of each trainee's payments, in percent. If it fails to load, only these fields stay empty. */
-const percents = reading(async ({ deputy_email }: Picker) => {
-  const answer = await sb
-    .from('coaching_splits')
-    .select('client_email,deputy_pct')
-    .eq('senior_email', panel.coachEmail)
-    .eq('deputy_email', deputy_email)
-  if (answer.error) return answer
-  return { data: new Map(answer.data.map((row) => [row.client_email, row.deputy_pct])), error: null }
-})
+const percents = reading(async ({ deputy_email }: Picker) =>
+  mapAnswer(
+    await sb
+      .from('coaching_splits')
+      .select('client_email,deputy_pct')
+      .eq('senior_email', panel.coachEmail)
+      .eq('deputy_email', deputy_email),
+    (rows) => new Map(rows.map((row) => [row.client_email, row.deputy_pct])),
+  ),
+)
 
 /** The split that applies to each trainee's next receipt. If several deputies have a share, only one receives it. */
 const nextSplits = reading((_picker: Picker) => sb.rpc('next_splits'))

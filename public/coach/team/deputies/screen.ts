@@ -13,7 +13,7 @@ import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
-import { textField } from '../../../ui/field.ts'
+import { bindInput, textField } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
 import { menuButton } from '../../../ui/menu.ts'
@@ -29,13 +29,13 @@ import './deputies.css'
 interface NewDeputy {
   email: string
   note: string
-  /** A message about the last attempt, shown in the form. */
-  status: { text: string; kind: 'warn' | 'err' } | null
+  /** Why the last attempt failed. */
+  mistake: string | null
 }
 
 export async function openDeputies(): Promise<void> {
   if (!requireEdit()) return
-  const draft: NewDeputy = { email: '', note: '', status: null }
+  const draft: NewDeputy = { email: '', note: '', mistake: null }
   const sheet: Dialog = openSheet(
     {
       title: '👥 סגנים',
@@ -91,44 +91,30 @@ function row(deputy: Deputy, close: () => unknown): TemplateResult {
 const countAssigned = (deputy: string): number =>
   [...(team.of(panel)?.clientDeputyMap.values() ?? [])].filter((deputies) => deputies.includes(deputy)).length
 
-const form = (draft: NewDeputy): TemplateResult => html`
-  <form class="stack" novalidate @submit=${press(() => addDeputy(draft))}>
-    ${textField({
-      label: 'מייל הסגן',
-      type: 'email',
-      placeholder: 'deputy@example.com',
-      value: draft.email,
-      input: (email) => {
-        draft.email = email
-      },
-    })}
-    ${textField({
-      label: 'הערה',
-      placeholder: 'לא חובה',
-      maxLength: 200,
-      value: draft.note,
-      input: (note) => {
-        draft.note = note
-      },
-    })}
-    ${draft.status ? status(draft.status.text, draft.status.kind) : nothing}
-    <button class="button main">+ הוסף סגן</button>
-  </form>`
+function form(draft: NewDeputy): TemplateResult {
+  return html`
+    <form class="stack" novalidate @submit=${press(() => addDeputy(draft))}>
+      ${textField({ label: 'מייל הסגן', type: 'email', placeholder: 'deputy@example.com', ...bindInput(draft, 'email') })}
+      ${textField({ label: 'הערה', placeholder: 'לא חובה', maxLength: 200, ...bindInput(draft, 'note') })}
+      ${draft.mistake ? status(draft.mistake, 'err') : nothing}
+      <button class="button main">+ הוסף סגן</button>
+    </form>`
+}
 
 async function addDeputy(draft: NewDeputy): Promise<void> {
-  const tell = (text: string, kind: 'warn' | 'err' = 'err') => update(draft, { status: { text, kind } })
+  const fail = (mistake: string) => update(draft, { mistake })
   const sent = { ...draft }
   const email = storedAddress(sent.email)
-  if (!isAddress(email)) return tell('כתובת מייל לא תקינה')
-  if (email === panel.coachEmail) return tell('אי אפשר להגדיר את עצמך כסגן')
+  if (!isAddress(email)) return fail('כתובת מייל לא תקינה')
+  if (email === panel.coachEmail) return fail('אי אפשר להגדיר את עצמך כסגן')
   const row = { senior_email: panel.coachEmail, deputy_email: email, note: draft.note.trim() || null }
   const { error } = await once([
     sb.from('coach_deputies').insert(row),
     sb.rpc('activate_deputy_coach', { p_email: email }),
   ])
-  if (error) return tell(isThereAlready(error) ? 'הסגן כבר מוגדר' : `שגיאה: ${error.message}`)
+  if (error) return fail(isThereAlready(error) ? 'הסגן כבר מוגדר' : `שגיאה: ${error.message}`)
   emptySaved(draft, sent, { email: '', note: '' })
-  draft.status = null
+  draft.mistake = null
   await loadDeputyState()
   if (isAsked(email)) toast('הסגן נוסף ✓ — הוא צריך לאשר בפאנל המאמן שלו')
   else toast(`הסגן נוסף ✓ — ${TELL_THEM}`, 'ok', { seconds: 6 })

@@ -19,7 +19,7 @@ export async function openApprovals(): Promise<void> {
   openSheet({ title: '📝 שינויים ממתינים לאישור', layout: 'side' }, () =>
     teamView(() =>
       panel.pendingForMe.length
-        ? html`<ul class="approvals">${eachRow(panel.pendingForMe, (proposal, index) =>
+        ? html`<ul class="stack approvals">${eachRow(panel.pendingForMe, (proposal, index) =>
             row(proposal, !index),
           )}</ul>`
         : empty({ text: '✅ אין שינויים ממתינים' }),

@@ -15,9 +15,7 @@ import { accepted } from '../../edit-rights.ts'
 import { selectClient } from '../../select-client.ts'
 import { changeTrainee, type Proposal, panel, traineeOf } from '../../state.ts'
 
-/**
- * `isMain`: approving is the screen's main action. `decided` is called after either button, also if the decision failed.
- */
+/** `isMain`: approving is the screen's main action. `decided` is called after either button, even after a failure. */
 export const decisions = (
   proposal: Proposal,
   { isMain, decided }: { isMain: boolean; decided?: () => unknown },

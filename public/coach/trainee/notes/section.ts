@@ -1,7 +1,6 @@
 /** The coach's private notes on a trainee. Nobody else can read them: no deputy, no senior coach, no trainee. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
@@ -94,12 +93,7 @@ function writeNote(card: Card): TemplateResult {
 
 function noteList(card: Card, rows: readonly Note[]): TemplateResult {
   if (!rows.length) return html`<p class="quiet">אין הערות עדיין</p>`
-  const { shown, more } = firstFew(
-    draftOf(card),
-    rows,
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'הערה אחת', 'הערות')}`,
-  )
+  const { shown, more } = firstFew(draftOf(card), rows, SHOWN_FIRST, 'הערות')
   return html`
     <ul class="list">${shown.map((note) => noteRow(card, note))}</ul>
     ${more}`

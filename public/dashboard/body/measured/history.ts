@@ -1,6 +1,6 @@
 /** Lists the days with a weigh-in or measurements, newest first, at the end of the history tab. */
 import { html, type TemplateResult } from 'lit-html'
-import { counted, number } from '../../../../domain/numbers.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -33,12 +33,7 @@ function list(weighIns: readonly WeighIn[]): unknown {
       weight || body_fat_pct || Object.keys(measurements ?? {}).length,
   )
   if (!days.length) return html`<p class="card quiet">עדיין לא נשמרו מדידות</p>`
-  const { shown, more } = firstFew(
-    measuredDays,
-    days,
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'יום אחד', 'ימים')}`,
-  )
+  const { shown, more } = firstFew(measuredDays, days, SHOWN_FIRST, 'ימים')
   return [html`<div class="surface">${shown.map(day)}</div>`, more]
 }
 

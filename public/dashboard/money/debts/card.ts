@@ -1,7 +1,6 @@
 /** Shows what the trainee owes the coach, the payments and charges behind it, and a button to report a payment. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { debtStatusColor, debtStatusLabel, openDebt } from '../../../../domain/debts.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { movement } from '../../../shared/money/movement.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
@@ -58,12 +57,7 @@ const SHOWN_FIRST = 5
 /** Renders the details, without rejected payment reports: they don't count towards the balance. */
 function account(rows: Rows, balance: number): TemplateResult {
   const countedRows = rows.filter(({ status }) => status !== 'rejected')
-  const { shown, more } = firstFew(
-    cell,
-    countedRows,
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'תנועה אחת', 'תנועות')}`,
-  )
+  const { shown, more } = firstFew(cell, countedRows, SHOWN_FIRST, 'תנועות')
   const sum = pendingSum(rows)
   return html`
     <div class="row wrap">

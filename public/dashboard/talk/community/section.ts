@@ -46,7 +46,7 @@ const community = (): TemplateResult => html`
 
 function posts(all: readonly Post[]): unknown {
   if (!all.length) return empty({ text: 'עדיין אין פוסטים — היה הראשון לשתף! 👋' })
-  const { shown, more } = firstFew(feed, all, FIRST, (left) => `עוד ${counted(left, 'פוסט אחד', 'פוסטים')}`)
+  const { shown, more } = firstFew(feed, all, FIRST, 'פוסטים')
   return [eachRow(shown, (post) => html`<div class="card">${view(post)}</div>`), more]
 }
 

@@ -1,6 +1,5 @@
 /** The history tab: the trainee's strength over time, and a journal of the newest workouts. */
 import { html, type TemplateResult } from 'lit-html'
-import { counted } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { loggedWorkout } from '../../../shared/logged-workout/logged-workout.ts'
@@ -36,12 +35,7 @@ const history = (workouts: readonly WorkoutLog[]): TemplateResult => html`
   }`
 
 function journal(workouts: readonly WorkoutLog[]): unknown {
-  const { shown, more } = firstFew(
-    historySection,
-    workouts,
-    SHOWN_FIRST,
-    (left) => `עוד ${counted(left, 'אימון אחד', 'אימונים')}`,
-  )
+  const { shown, more } = firstFew(historySection, workouts, SHOWN_FIRST, 'אימונים')
   return [html`<div class="surface workout-journal">${eachRow(shown, workout)}</div>`, more]
 }
 
