@@ -1,6 +1,6 @@
 /** The studio's classes, each with its bookings, its waiting list, and the coaches who ask to teach it. */
 import { html, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../backend/client/client.ts'
+import type { Picked, Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { panel } from '../state.ts'
 import { loadStudioPeople } from './people.ts'
@@ -11,10 +11,8 @@ export type Slot = Tables['studio_slots']['row']
 export type ClassType = Tables['studio_class_types']['row']
 export type Template = Tables['studio_recurring_classes']['row']
 
-export type Booking = Pick<
-  Tables['studio_bookings']['row'],
-  'id' | 'slot_id' | 'client_email' | 'workout' | 'punched' | 'attended'
->
+const BOOKING = 'id,slot_id,client_email,workout,punched,attended'
+export type Booking = Picked<Tables['studio_bookings']['row'], typeof BOOKING>
 
 export interface StudioClass extends Slot {
   /** The bookings failed to load, so empty lists don't mean that nobody has booked. */
@@ -46,7 +44,7 @@ export function askPeople(slots: readonly Slot[]) {
   return {
     bookings: sb
       .from('studio_bookings')
-      .select('id,slot_id,client_email,workout,punched,attended')
+      .select(BOOKING)
       .in('slot_id', ids)
       .neq('status', 'cancelled')
       .order('id'),

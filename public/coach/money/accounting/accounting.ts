@@ -32,7 +32,7 @@ import { panel } from '../../state.ts'
 import { receiptMenu } from '../receipts/menu.ts'
 import { businessDetails, loadBusinessDetails, mayLeaveDetails } from './business-details.ts'
 import { expenseForm, newExpense } from './expense.ts'
-import { type Expense, type Income, printAccounting } from './printed.ts'
+import { type Expense, INCOME, type Income, printAccounting } from './printed.ts'
 import './accounting.css'
 
 type List = 'income' | 'expense'
@@ -59,7 +59,7 @@ const accounts = reading(async (sheet: Sheet): Promise<Answer<Accounts> | Incomp
   const [receipts, spent] = await Promise.all([
     sb
       .from('receipts')
-      .select('id,receipt_number,client_email,client_name,amount,receipt_date,description')
+      .select(INCOME)
       .eq('coach_email', panel.coachEmail)
       .isNull('cancelled_at')
       .gte('receipt_date', start)

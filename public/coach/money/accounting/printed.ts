@@ -1,6 +1,6 @@
 /** Prints the profit and loss account of a period, with exact sums. */
 import { html, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../../backend/client/client.ts'
+import type { Picked, Tables } from '../../../../backend/client/client.ts'
 import { ACCOUNTING_PERIODS, type AccountingPeriod, sumOf } from '../../../../domain/accounting.ts'
 import { signed } from '../../../shared/money/movement.ts'
 import { date } from '../../../ui/dates.ts'
@@ -9,10 +9,8 @@ import { openPrintable, printButton } from '../../printable.ts'
 import { panel } from '../../state.ts'
 import paper from './paper.css?inline'
 
-export type Income = Pick<
-  Tables['receipts']['row'],
-  'id' | 'receipt_number' | 'client_email' | 'client_name' | 'amount' | 'receipt_date' | 'description'
->
+export const INCOME = 'id,receipt_number,client_email,client_name,amount,receipt_date,description'
+export type Income = Picked<Tables['receipts']['row'], typeof INCOME>
 export type Expense = Tables['coach_expenses']['row']
 
 export function printAccounting(

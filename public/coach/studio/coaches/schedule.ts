@@ -1,6 +1,6 @@
 /** The schedule for a studio's coaches: the next seven days' classes with their trainees. Coaches can ask to teach. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Answer, Tables } from '../../../../backend/client/client.ts'
+import type { Answer, Picked, Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
@@ -28,10 +28,8 @@ import { myStudioOwner } from '../studio.ts'
 import '../class/class.css'
 import './schedule.css'
 
-type Booking = Pick<
-  Tables['studio_bookings']['row'],
-  'id' | 'slot_id' | 'client_email' | 'coach_email' | 'attended'
->
+const BOOKING = 'id,slot_id,client_email,coach_email,attended'
+type Booking = Picked<Tables['studio_bookings']['row'], typeof BOOKING>
 type Request = Pick<Tables['studio_coach_bookings']['row'], 'id' | 'slot_id' | 'status'>
 
 interface Read {
@@ -78,12 +76,7 @@ async function askSchedule(owner: string): Promise<Answer<Read> | Incomplete<Rea
   if (!slots.data.length) return gathered({ slots: [], types, bookings: [], requests: [] })
   const ids = slots.data.map(({ id }) => id)
   const [booked, requests] = await Promise.all([
-    sb
-      .from('studio_bookings')
-      .select('id,slot_id,client_email,coach_email,attended')
-      .in('slot_id', ids)
-      .neq('status', 'cancelled')
-      .order('id'),
+    sb.from('studio_bookings').select(BOOKING).in('slot_id', ids).neq('status', 'cancelled').order('id'),
     sb
       .from('studio_coach_bookings')
       .select('id,slot_id,status')

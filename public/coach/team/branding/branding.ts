@@ -56,14 +56,10 @@ interface Brand extends Pictures {
   app_name: string
 }
 
+const COLUMNS =
+  'logo_url,cover_url,brand_color,tagline,app_name,icon_frame_color,app_icon_url,icon_src_url,name,phone,updated_at'
 const stored = reading((_opening: object) =>
-  sb
-    .from('coaches')
-    .select(
-      'logo_url,cover_url,brand_color,tagline,app_name,icon_frame_color,app_icon_url,icon_src_url,name,phone,updated_at',
-    )
-    .eq('email', panel.coachEmail)
-    .one(),
+  sb.from('coaches').select(COLUMNS).eq('email', panel.coachEmail).one(),
 )
 type Stored = NonNullable<ReturnType<typeof stored.of>>
 const form = editing(stored, brandFrom)
