@@ -36,7 +36,7 @@ export const painSection: Section<object> = {
 }
 
 function view(notes: readonly Pain[]): TemplateResult {
-  const { shown, more } = firstFew(pains, notes, SHOWN_FIRST, (left) => `עוד ${left}`)
+  const { shown, more } = firstFew(pains, notes, SHOWN_FIRST)
   const look = shown.length > SHOWN_FIRST + 1 ? 'lines' : 'clip' // whole texts, once the coach wants to see more
   return html`
     <section id="pain">

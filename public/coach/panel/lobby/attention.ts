@@ -30,7 +30,7 @@ export const attentionSection: Section<object> = {
     const lines = needAttention().flatMap((kind) => kind.map((line, place) => ({ ...line, place })))
     if (!lines.length) return nothing
     const inTurn = lines.toSorted((a, b) => a.place - b.place)
-    const { shown, more } = firstFew(attentionSection, inTurn, SHOWN_FIRST, (left) => `עוד ${left}`)
+    const { shown, more } = firstFew(attentionSection, inTurn, SHOWN_FIRST)
     const chosen = new Set(shown)
     return html`
       <section id="attention" aria-label="דורשים תשומת לב">
