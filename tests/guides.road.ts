@@ -40,7 +40,7 @@ test('the guide’s sidebar marks the section that is being read', async ({ brow
   const context = await browser.newContext({ baseURL: town.url, reducedMotion: 'reduce' })
   const page = await context.newPage()
   await page.goto('/coach-guide/')
-  const lit = page.locator('.guide-links [aria-current]')
+  const lit = page.locator('.drawer [aria-current]')
   await expect(lit).toHaveText('📋 סקירה כללית')
   // "What's new" is third in the sidebar, but comes after the branding on the page. The deload has no entry of its
   // own, so the entry of the section before it is marked.

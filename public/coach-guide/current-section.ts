@@ -5,7 +5,7 @@ const TOP_BAR = 80
 /** A section counts as being read once its top is less than this many pixels below the bar. */
 const BEGUN = 100
 
-const links = [...document.querySelectorAll<HTMLAnchorElement>('.guide-links a')].map((link) => ({
+const links = [...document.querySelectorAll<HTMLAnchorElement>('.drawer a')].map((link) => ({
   link,
   section: document.getElementById(link.hash.slice(1)),
 }))

@@ -71,18 +71,19 @@ const features = [
 )
 
 export default `
-<header class="guide-bar">
-  <p><strong>RI Dazededo — מדריך מאמנים</strong><small class="quiet">גרסה 4.0 · יוני 2026</small></p>
+<header class="top-bar">
+  <p class="grow"><strong>RI Dazededo — מדריך מאמנים</strong><br><small class="quiet">גרסה 4.0 · יוני 2026</small></p>
   <a class="button bare" href="/coach/">← פאנל מאמן</a>
 </header>
-<nav class="guide-links" aria-label="נושאים">${links}</nav>
+<div class="desk">
+<nav class="drawer topics" aria-label="נושאים"><div>${links}</div></nav>
 <main class="page text-page guide">
   <section id="intro">
     <p class="tag">מדריך מאמנים</p>
     <h1>ברוך הבא לפלטפורמת QL</h1>
     <p>כאן בונים תוכניות ותפריטים, עוקבים אחרי כל מתאמן ומנהלים את הכסף. המתאמן עובד מאפליקציה משלו, בלוגו ובצבע שלך. לא צריך לקרוא הכול: בחר נושא, ועשה אותו בפאנל תוך כדי קריאה.</p>
-    <div class="features">${features.join('')}</div>
-    <details class="unfold contents"><summary>כל הנושאים</summary><div>${links}</div></details>
+    <div class="grid features">${features.join('')}</div>
+    <details class="unfold topics only-phone"><summary>כל הנושאים</summary><div>${links}</div></details>
   </section>
   ${sections
     .map(
@@ -98,4 +99,5 @@ export default `
     <span>QL Online Coaching Platform · מדריך מאמנים גרסה 4.0 · יוני 2026</span>
     <a href="/coach/">← חזרה לפאנל המאמן</a>
   </footer>
-</main>`
+</main>
+</div>`

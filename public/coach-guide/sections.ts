@@ -361,7 +361,7 @@ export const sections: readonly Section[] = [
     tag: 'בינה מלאכותית',
     title: '✨ יכולות AI',
     text: `
-      <div class="features">
+      <div class="grid features">
         <div class="card"><strong>🏋️ תוכנית אימונים</strong><p>מבקשה במילים, או מתמונות של הגוף.</p></div>
         <div class="card"><strong>🥗 תפריט</strong><p>לפי היעדים של המתאמן, עם חלופות לכל ארוחה.</p></div>
         <div class="card"><strong>📎 קריאת קובץ</strong><p>מצרפים תוכנית או תפריט קיימים, והם נכנסים לעורך כמו שהם. לתפריט כותבים גם בקשה קצרה.</p></div>

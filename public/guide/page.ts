@@ -7,7 +7,7 @@ const figure = (value: string, name: string) =>
   `<div class="tile"><strong class="num big">${value}</strong><span>${name}</span></div>`
 
 const facts = (all: readonly (readonly [string, string])[]) =>
-  `<div class="facts-row">${all.map(([title, text]) => `<div class="card"><h3>${title}</h3><p>${text}</p></div>`).join('')}</div>`
+  `<div class="grid facts-row">${all.map(([title, text]) => `<div class="card"><h3>${title}</h3><p>${text}</p></div>`).join('')}</div>`
 
 const shortcuts = facts([
   ['📋 יום אימון דומה', 'תפריט ⋮ של היום, <b>העתק אימון</b>, ואז <b>📋 הדבק</b>.'],
@@ -17,8 +17,8 @@ const shortcuts = facts([
 ])
 
 export default `
-<header class="usage-bar">
-  <p><strong class="mark">ZV</strong> מדריך לשימוש — פאנל מאמן</p>
+<header class="top-bar">
+  <p class="row grow"><strong class="brand">ZV</strong> מדריך לשימוש — פאנל מאמן</p>
   <button class="button" id="print" hidden>הורד PDF</button>
   <a class="button bare either" href="{{homePage}}">← חזרה</a><a class="button bare either" href="/coaches/">← חזרה</a>
 </header>
@@ -39,7 +39,7 @@ export default `
     .map(
       (chapter, index) => `
   <section id="s${index + 1}">
-    <header><span class="emblem">${chapter.icon}</span><div><h2>${chapter.title}</h2><p class="quiet">${chapter.note}</p></div></header>
+    <header class="row"><span class="emblem">${chapter.icon}</span><div><h2>${chapter.title}</h2><p class="quiet">${chapter.note}</p></div></header>
     ${steps(
       ...chapter.steps.map(
         ({ title, text, mark }) =>
@@ -52,7 +52,7 @@ export default `
     )
     .join('')}
   <section>
-    <header><span class="emblem">⚡</span><div><h2>קיצורי דרך מהירים</h2><p class="quiet">הפעולות הכי נפוצות</p></div></header>
+    <header class="row"><span class="emblem">⚡</span><div><h2>קיצורי דרך מהירים</h2><p class="quiet">הפעולות הכי נפוצות</p></div></header>
     ${shortcuts}
   </section>
   <footer><a class="button" href="https://wa.me/{{supportPhone}}">משהו לא ברור? כתוב לנו בוואטסאפ</a></footer>
