@@ -34,7 +34,7 @@ function content(): unknown {
   const found = filterExercises(exercises, browsing)
   const { group, muscle, search } = browsing
   return html`
-    <div class="finder">
+    <div class="stack finder">
       ${searchField({
         label: 'חיפוש תרגיל',
         placeholder: 'חיפוש לפי שם בעברית או אנגלית...',

@@ -34,7 +34,7 @@ function content(): unknown {
   if (library.failure(browsing))
     return loadFailed(() => library.load(browsing), 'שגיאה בטעינת מאגר המזון', 'נסה לרענן את הדף')
   return html`
-    <div class="finder">
+    <div class="stack finder">
       ${searchField({
         label: 'חיפוש מאכל',
         placeholder: 'חיפוש מאכל בעברית או אנגלית...',

@@ -16,7 +16,7 @@ const ofPlan = (make: (key: string) => string): string =>
   SELF_SERVE_PLANS.map(({ key }) => `<div class="of-${key}">${make(key)}</div>`).join('')
 
 export default `
-<header>
+<header class="row wrap">
   <b class="mark">ZORVANE</b>
 </header>
 <h1>תקנון המסלול העצמאי</h1>

@@ -33,7 +33,7 @@ export default `
   </div>
   <nav class="card contents" aria-labelledby="contents">
     <h2 id="contents">תוכן עניינים</h2>
-    <ol>${chapters.map(({ title }, index) => `<li><a href="#s${index + 1}"><span class="num">${index + 1}</span> ${title}</a></li>`).join('')}</ol>
+    <ol>${chapters.map(({ title }, index) => `<li><a class="row" href="#s${index + 1}"><span class="num">${index + 1}</span> ${title}</a></li>`).join('')}</ol>
   </nav>
   ${chapters
     .map(

@@ -49,7 +49,7 @@ export const walletOf = (coach: Coach, opening: object): unknown =>
 function wallet(coach: Coach, opening: object): TemplateResult {
   const typed = typedOn(opening)
   return html`
-    <div class="wallet">
+    <div class="row wrap wallet">
       <p>${coin} <span class="huge">${balanceShown(coach.email)}</span> <small class="quiet">טוקנים AI</small></p>
       <div class="buttons">
         ${PACKS.map((amount) => html`<button class="button" @click=${press(() => grantCoachTokens(coach, amount))}><bdi dir="ltr">+${number(amount)}</bdi></button>`)}

@@ -7,8 +7,8 @@ import './approval.css'
 /** `done` names the step that the person has completed. */
 export const awaitsApproval = (done: string): TemplateResult => html`
   <ol class="approval-steps">
-    <li class="done"><span class="mark">${checkIcon}</span>${done}</li>
-    <li><span class="mark">2</span>אישור מנהל והפעלת גישה</li>
+    <li class="row done"><span class="mark">${checkIcon}</span>${done}</li>
+    <li class="row"><span class="mark">2</span>אישור מנהל והפעלת גישה</li>
   </ol>
   <p class="quiet">אחרי האישור תקבל מייל עם כפתור לדף הכניסה. שם מבקשים קישור כניסה.</p>
   ${supportLink('שלח הודעה לאישור מהיר', 'button tall approval-chat')}`

@@ -48,7 +48,7 @@ const withLinks = (text: string): unknown =>
   )
 
 const meetingView = ({ title, day, when, details, place, more }: MeetingNotice): TemplateResult => html`
-  <div class="meeting">
+  <div class="row meeting">
     <time datetime=${day}><b class="num">${Number(day.slice(8))}</b>${shortMonth(day)}</time>
     <p><small>${title}</small><b>${when}</b> <span class="quiet">${details}</span></p>
   </div>
@@ -77,10 +77,10 @@ function fileView(
   { onlyPictures, reviews }: Pick<Look, 'onlyPictures' | 'reviews'>,
 ): unknown {
   const file = html`<i aria-hidden="true">📎</i> <bdi class="grow">${file_name || 'קובץ'}</bdi>`
-  if (!isUploadedFile(url)) return html`<p class="file">${file}</p>`
+  if (!isUploadedFile(url)) return html`<p class="row file">${file}</p>`
   const kind = fileKind(url, file_name)
   if (kind === 'image') return link(url, html`<img src=${url} alt=${file_name || 'תמונה'} loading="lazy">`)
-  if (kind === 'other' || onlyPictures) return link(url, file, 'file')
+  if (kind === 'other' || onlyPictures) return link(url, file, 'row file')
   if (kind === 'voice') return html`${voiceNote(url, noteSeconds(url))}`
   const toReview = reviews && /תיעוד סט|טכניקה/.test(content ?? '')
   return html`

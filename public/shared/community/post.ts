@@ -18,8 +18,8 @@ interface Look {
 }
 
 export const postView = (post: Post, { mark, more, actions, foot }: Look): TemplateResult => html`
-  <article class="community-post">
-    <header>
+  <article class="stack community-post">
+    <header class="row">
       ${avatar(authorOf(post), { size: 40 })}
       <p class="grow">
         <b><bdi>${authorOf(post)}</bdi></b> ${mark ? html`<small class="tone gold">${mark}</small>` : nothing}

@@ -27,7 +27,7 @@ async function read(): Promise<void> {
 }
 
 const view = (isTrainee: boolean): TemplateResult => html`
-  <div class="league">
+  <div class="stack league">
     ${summaries.view(league, 'שגיאה בטעינת הליגה — נסה שוב', (summary) => board(summary, isTrainee), 6)}
   </div>
   <footer class="league-rules">

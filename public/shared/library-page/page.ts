@@ -50,7 +50,7 @@ async function freshWorker(): Promise<void> {
 
 const view = ({ name, subtitle, content }: LibraryPage): TemplateResult => html`
   <main class="page library-page">
-    <header>
+    <header class="row">
       ${initials}
       ${back}
       <button type="button" class="button bare" @click=${press(() => signOut())}>יציאה</button>

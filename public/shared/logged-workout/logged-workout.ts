@@ -11,12 +11,12 @@ interface Logged {
 
 /** `tools`: buttons for the whole workout. */
 export const loggedWorkout = ({ exercises, notes }: Logged, tools?: unknown): TemplateResult => html`
-  <div class="logged-workout">
+  <div class="stack logged-workout">
     ${readExercises(exercises).map(
       ({ name, sets }) =>
         html`<h4 dir="auto">${name}</h4><ol>${sets.map((_, index) => setView(sets, index))}</ol>`,
     )}
-    ${notes || tools ? html`<footer><p class="lines">${notes}</p>${tools ?? nothing}</footer>` : nothing}
+    ${notes || tools ? html`<footer class="row"><p class="lines">${notes}</p>${tools ?? nothing}</footer>` : nothing}
   </div>`
 
 /** Classes for sets that look different from a normal working set. */

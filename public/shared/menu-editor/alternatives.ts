@@ -28,7 +28,7 @@ import { changeItem, type EditedMenu, foodsOf, latest } from './menu.ts'
 import './alternatives.css'
 
 export const alternativesPart = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult => html`
-  <div class="food-swaps">
+  <div class="row wrap food-swaps">
     <span class="quiet">🔄 חלופות לפריט זה:</span>
     ${
       item.alternatives?.length

@@ -83,7 +83,7 @@ const fields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
 
 const furtherFields = (menu: EditedMenu, meal: Meal, item: MealItem) => html`
   <div class="food-more">
-    <div class="food-unit">${unitFields(menu, meal, item)}</div>
+    <div class="row wrap food-unit">${unitFields(menu, meal, item)}</div>
     ${alternativesPart(menu, meal, item)}
   </div>`
 

@@ -150,7 +150,7 @@ function ownFood(menu: EditedMenu, meal: Meal): unknown {
     }),
     mayEdit
       ? html`
-        <div class="meal-end">
+        <div class="row wrap meal-end">
           <button class="button main add-food" @click=${press(() => addItem(menu, meal))}>+ הוסף מזון</button>
           ${meal.items.length ? guard([meal, library, menu.open.role], () => chipRows(menu, meal)) : nothing}
         </div>`

@@ -192,7 +192,7 @@ export function optionPart(menu: EditedMenu, meal: Meal, index: number): Templat
     changeOption(menu, meal, index, (now) => ({ ...now, label: value }))
   }
   return html`
-    <div class="option-head">
+    <div class="row wrap option-head">
       ${
         mayEdit
           ? html`<input class="input" aria-label="שם האופציה" autocomplete="off" .value=${live(option.label)} @input=${label}>`

@@ -30,7 +30,7 @@ export const exerciseChoice = (
 ): TemplateResult => {
   const names = groups.get(muscle) ?? []
   return html`
-    <div class="record-choice">
+    <div class="stack record-choice">
       ${choice({
         label: 'קבוצת שריר',
         unseen: true,

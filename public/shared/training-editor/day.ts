@@ -115,7 +115,7 @@ const aboutDay = (plan: EditedPlan, day: Day) => html`
       class="input day-name" placeholder="שם יום (יום א׳ — חזה)" aria-label="שם יום" autocomplete="off" enterkeyhint="next"
       .value=${live(day.day)} @input=${(event: Event) => nameDay(plan, day, (event.currentTarget as HTMLInputElement).value)}
     >
-    <div class="estimate">
+    <div class="row wrap estimate">
       <span>⏱ זמן אימון משוער</span>
       ${numberInput({
         label: 'זמן אימון משוער בדקות',

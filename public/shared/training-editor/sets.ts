@@ -29,7 +29,7 @@ const tones: Readonly<Record<string, string>> = {
 }
 
 export const setsTable = (plan: EditedPlan, exercise: Exercise): TemplateResult => html`
-  <div class="sets">
+  <div class="stack tight sets">
     <div class="set titles" aria-hidden="true">
       <span>סט</span><div class="joined"><span>סוג</span><span>ק"ג מומלץ</span><span>טווח חזרות</span></div>
     </div>
