@@ -17,7 +17,6 @@ create table if not exists private.seniors (
 create or replace procedure private.remember_senior(new coaches)
 language sql security definer set search_path = public, pg_temp as
 $$ insert into private.seniors values (new.email) on conflict do nothing $$;
-grant execute on procedure private.remember_senior to signed_in, server;
 
 /*
  * Returns what a coach may do with somebody else's account:

@@ -185,7 +185,7 @@ begin
       and (by_server or account_right(caller_email(), p_new) = 'all') then return; end if;
     raise exception 'המתאמן לא נמצא';
   end if;
-  if not (by_server or account_right(caller_email(), p_old) = 'all') or identity.is_ending() then
+  if not (by_server or account_right(caller_email(), p_old) = 'all') or (identity.session()).ends_at is not null then
     raise exception 'אין הרשאה לשנות את המייל של מתאמן זה';
   end if;
   perform private.move_address(p_old, p_new, by_himself);
@@ -202,8 +202,7 @@ create table if not exists private.moves (
   moved_at timestamptz not null default now()
 );
 
-/* From now on, other people's writes about this person are refused (`refuse_moving`). Waits for those that have begun. If one
-   of them needs a row that this transaction has already changed, throws `MOVED`, and the server repeats the transaction. */
+/* From now on, other people's writes about this person are refused. Waits for those that have begun. If one of them needs a row that this transaction has already changed, throws `MOVED`, and the server repeats the transaction. */
 create or replace function private.begin_move(p_old text, p_new text) returns void
 language plpgsql as $$
 declare
@@ -229,12 +228,6 @@ begin
   insert into private.moves values (p_old, p_new);
 end $$;
 
-create or replace function private.refuse_moving() returns trigger
-language plpgsql as $$
-begin
-  raise exception using errcode = 'MOVED', message = 'כתובת המייל של אחד המשתתפים משתנה כרגע. נסה שוב בעוד רגע.';
-end $$;
-
 /* Returns whether somebody has moved away from one of these addresses, and nobody else has come there. Must not be stable: a row
    that waited for the end of a move has to see it. */
 create or replace function private.has_left(variadic p_emails text[]) returns boolean
@@ -244,12 +237,6 @@ begin
     and not exists (select from clients where email = was) and not exists (select from coaches where email = was));
 end $$;
 grant execute on function private.has_left(text[]) to guest, signed_in, server; -- it runs as whoever writes the row
-
-create or replace function private.refuse_left() returns trigger
-language plpgsql as $$
-begin
-  raise exception using errcode = '42501', message = 'כתובת המייל של אחד המשתתפים השתנתה. רענן את הדף ונסה שוב.';
-end $$;
 
 /* Watches every table that names people, for new rows and changed addresses. It tests whether a move holds the lock of an
    address, which takes a microsecond, and then whether somebody has left it. The server calls this after the last file. */
@@ -270,12 +257,14 @@ begin
         ' or ' order by name) as names_moving
     from private.address_columns where not is_link group by place
   loop
-    execute format('create or replace trigger trg_refuse_moving after insert or update of %s on %s
-      for each row when (%s) execute function private.refuse_moving()', t.columns, t.place, t.names_moving);
+    execute format('create or replace trigger trg_refuse_moving after insert or update of %s on %s for each row when (%s)
+      execute function private.refuse_row(''כתובת המייל של אחד המשתתפים משתנה כרגע. נסה שוב בעוד רגע.'', ''MOVED'')',
+      t.columns, t.place, t.names_moving);
     -- Triggers run in the order of their names: a move that ends between the two tests is seen by the second.
     continue when t.members is null or t.place::text like 'private.%';
     execute format('create or replace trigger trg_refuse_old_address after insert or update of %s on %s
       for each row when (coalesce(current_setting(''request.moves'', true), '''') = '''' and private.has_left(%s))
-      execute function private.refuse_left()', t.columns, t.place, t.members);
+      execute function private.refuse_row(''כתובת המייל של אחד המשתתפים השתנתה. רענן את הדף ונסה שוב.'', ''42501'')',
+      t.columns, t.place, t.members);
   end loop;
 end $$;

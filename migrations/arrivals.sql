@@ -68,14 +68,6 @@ begin
   delete from private.moves where was = p_email;
 end $$;
 
-/* Returns whether somebody has to be asked before they become this coach's trainee. */
-create or replace function private.has_past(p_email text, p_coach text) returns boolean
-language plpgsql stable as $$
-begin
-  return private.has_panel(p_email) or identity.has_moved(p_email)
-    or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_coach);
-end $$;
-
 /* Prepares an address's old records for a coach with whom the person now trains. The running cycle of an earlier coach
    moves to the history, because it lists drugs: only the trainee and that coach read it there. The peak week passes on.
    Returns since when declarations and photos are open to the coach (`agreed_at`): from now on, or, if the trainee was with
@@ -119,7 +111,8 @@ begin
     if found then perform private.forget_unused_coach(new.email); end if;
   end if;
   new.is_asked := current_setting('role') = 'signed_in' and not is_admin() and new.coach_email is distinct from new.email
-    and private.has_past(new.email, new.coach_email);
+    and (private.has_panel(new.email) or identity.has_moved(new.email)
+      or exists (select from private.former_coaches where client_email = new.email and coach_email <> new.coach_email));
   new.agreed_at := case when not new.is_asked then private.begin_with(new.email, new.coach_email) end;
 end $$;
 
@@ -173,7 +166,7 @@ end $$;
 create or replace function coach_who_asks() returns table (email text, name text, phone text, ends_key boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
   select c.coach_email, coalesce(nullif(coaches.name, ''), c.coach_email), coaches.phone,
-         coalesce(identity.lender() not in ('platform', c.coach_email), false)
+         coalesce((identity.session()).lender not in ('platform', c.coach_email), false)
   from clients c left join coaches on coaches.email = c.coach_email
   where c.email = caller_email() and c.is_asked
 $$;
@@ -185,7 +178,7 @@ create or replace function hidden_before() returns jsonb
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := caller_email();
-  lender constant text := identity.lender();
+  lender constant text := (identity.session()).lender;
 begin
   return (
     select jsonb_object_agg(email, since) from (
@@ -212,7 +205,7 @@ create policy past_is_hidden on storage.files as restrictive for select to signe
 create or replace function closed_coaches() returns setof text
 language plpgsql stable parallel safe security definer set search_path = public, pg_temp rows 5 as $$
 declare
-  lender constant text := identity.lender();
+  lender constant text := (identity.session()).lender;
 begin
   return query select coach_email from private.former_coaches where client_email = caller_email() and coach_email <> lender;
 end $$;
@@ -347,5 +340,3 @@ begin
     perform identity.end_keys(new.email);
   end if;
 end $$;
-grant execute on procedure private.clean_address, private.take_address, private.receive_trainee, private.remember_coach,
-  private.change_coach, private.ask_new_coach, private.check_receiving_coach, private.check_promoted_coach to signed_in, server;

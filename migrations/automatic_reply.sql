@@ -122,7 +122,6 @@ language sql security definer set search_path = public, pg_temp as $$
   update autopilot_queue set processed_at = now(), skipped = true, processing = false
   where coach_email = new.email and processed_at is null
 $$;
-grant execute on procedure private.skip_waiting_replies to signed_in, server;
 
 /* Returns whether a question no longer needs an automatic reply: the trainee has another coach, the coach was removed,
    or the coach has written to the trainee since. */
@@ -200,20 +199,18 @@ end $$;
 create or replace function release_reply(p_item bigint) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  item autopilot_queue;
+  item        autopilot_queue;
+  needs_reply boolean;
 begin
   select * into item from autopilot_queue where id = p_item;
   perform private.hold_thread_queue(item.coach_email, item.client_email);
   select * into item from autopilot_queue where id = p_item and processed_at is null for update;
   if not found then return false; end if;
-  if private.needs_no_reply(item) then
+  needs_reply := not private.needs_no_reply(item);
+  if not needs_reply or item.failing_since < now() - interval '1 hour' then
     update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
-    return false;
-  end if;
-  if item.failing_since < now() - interval '1 hour' then
-    update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
-    perform private.tell_of_question(item);
-    return true;
+    if needs_reply then perform private.tell_of_question(item); end if;
+    return needs_reply;
   end if;
 
   item.failing_since := coalesce(item.failing_since, now());

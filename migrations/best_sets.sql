@@ -75,7 +75,6 @@ create or replace trigger trg_best_sets_delete after delete on workout_logs
 create or replace procedure private.find_best_sets(new clients)
 language sql security definer set search_path = public, pg_temp as
 $$ select private.add_best_sets(array(select id from workout_logs where client_email = new.email)) $$;
-grant execute on procedure private.find_best_sets to signed_in, server;
 
 -- The boards. They show other people's names, never their addresses.
 
@@ -152,8 +151,7 @@ set search_path = public, pg_temp set plan_cache_mode = force_generic_plan set j
 #variable_conflict use_column
 declare
   me     constant text := private.must_be_signed_in();
-  of_all constant boolean := p_board = 'all'
-    and (is_admin() or exists (select from clients c where email = me and private.trains(c)));
+  of_all constant boolean := p_board = 'all' and (is_admin() or is_trainee());
   people constant text[] := case p_board
     when 'team' then array(select private.my_team())
     when 'trainees' then array(select my_trainees() union select deputy_trainees())

@@ -30,12 +30,14 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function expected_shares() to signed_in;
 
-/* Returns what each of these trainees owes the caller, and what their open months add up to. The platform's owner may ask
-   for any coach. */
+/* Returns what each of these trainees owes the caller, and what their open months add up to, without those who owe nothing and
+   have no credit. The platform's owner and the server may ask for any coach. */
 create or replace function client_debts(p_clients text[], p_coach text default as_coach())
 returns table (client_email text, balance numeric, open_months numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select * from debts_to(p_coach, p_clients) where p_coach = as_coach() or is_admin()
+  select client_email, balance, open_months from private.accounts(p_clients)
+  where coach_email = p_coach and (balance <> 0 or open_months > 0)
+    and (p_coach = as_coach() or is_admin() or current_setting('role') = 'server')
 $$;
 
 /* Returns the caller's accounts with their coach and with earlier ones. `has_left`: the coach doesn't work here any more, so
@@ -44,7 +46,8 @@ create or replace function own_debts() returns table (coach_email text, balance 
 language sql stable security definer set search_path = public, pg_temp as $$
   select coach_email, balance, open_months, not private.is_coach(coach_email) from private.accounts(array[caller_email()])
 $$;
-grant execute on function client_debts(text[], text), own_debts() to signed_in;
+grant execute on function client_debts to signed_in, server;
+grant execute on function own_debts to signed_in;
 
 /* Returns since when the trainee's oldest unpaid charge waits, or null. Payments cover the oldest charges for other things
    first. */
@@ -110,7 +113,7 @@ language sql set search_path = public, pg_temp as $$
     (select plan_prices from coaches where email = c.coach_email)
   from clients c left join account_sums(p_client) on true where c.email = p_client
 $$;
-grant execute on function next_split(text), next_splits(), client_money(text) to signed_in;
+grant execute on function next_split, next_splits, client_money to signed_in;
 
 /* Returns the caller's income from valid receipts: of all time, and since a day. */
 create or replace function income_sums(p_since date, out total numeric, out since numeric)

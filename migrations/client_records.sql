@@ -64,7 +64,6 @@ language sql set search_path = public, pg_temp as $$
   update peak_week_plans set peak_week_start = new.peak_week_start, stage_date = new.stage_date
   where client_email = new.email
 $$;
-grant execute on procedure private.move_peak_week to signed_in, server;
 
 create or replace trigger trg_sign_as_coach before insert on cycles
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
@@ -168,17 +167,19 @@ create policy ar_coach_sel on client_ai_reports for select to signed_in using (
 create policy ar_coach_ins on client_ai_reports for insert to signed_in with check (
   client_email in (select my_trainees()) or (select is_admin()));
 
-create policy dep_sel_cycles on cycles for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
-create policy dep_sel_cycle_history on cycle_history for select to signed_in using (
-  (coach_email, client_email) in (select * from deputy_threads()));
-
-create policy dep_sel_peak_week_plans on peak_week_plans for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
-create policy dep_sel_signed_documents on signed_documents for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
-create policy dep_sel_client_ai_reports on client_ai_reports for select to signed_in using (
-  (coach_email, client_email) in (select * from deputy_threads()));
+-- Deputies read all this of the trainees whom they see, but only what the trainee's present coach wrote in the history and the
+-- reports.
+do $$
+declare
+  care text;
+begin
+  foreach care in array '{
+    training_plans, workout_logs, exercise_notes, nutrition_plans, checkins, progress_entries, body_measurements, body_photos,
+    steps_logs, daily_habits, daily_cardio, cycles, peak_week_plans, signed_documents, cycle_history, client_ai_reports}'::text[]
+  loop
+    execute format('drop policy if exists dep_sel_%1$s on %1$s', care);
+    execute format('create policy dep_sel_%1$s on %1$s for select to signed_in using (%2$s)', care,
+      case when care in ('cycle_history', 'client_ai_reports') then '(coach_email, client_email) in (select * from deputy_threads())'
+      else 'client_email in (select deputy_trainees())' end);
+  end loop;
+end $$;

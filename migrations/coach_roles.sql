@@ -64,7 +64,6 @@ language sql security definer set search_path = public, pg_temp as $$
   delete from clients where coach_email = old.email and is_asked and agreed_at is null;
   insert into coach_activity (coach_email, event) select old.email, 'refused' where old.role = 'pending';
 $$;
-grant execute on procedure private.close_studio, private.call_off to signed_in, server;
 
 /* Returns whether the caller was a coach whom the platform's owner has removed or refused. Coaches who never had trainees of
    their own are known only by what they did in the panel, which is kept for a month. */

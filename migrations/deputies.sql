@@ -132,7 +132,6 @@ language sql security definer set search_path = public, pg_temp as $$
   update coach_deputies set active = false
   where old.email in (senior_email, deputy_email) and active and agreed_at is not null
 $$;
-grant execute on procedure private.end_deputies to signed_in, server;
 
 /* Returns the senior coaches whose active deputy the caller is. */
 create or replace function my_seniors() returns setof text

@@ -158,24 +158,44 @@ begin
 end $$;
 grant execute on function belongs_here() to signed_in;
 
+/* Raises an error, unless `reason` is null. Must not be immutable: PostgreSQL would then call it before it checks the
+   condition in front of it. */
+create or replace function private.refuse(reason text, code text default 'P0001') returns boolean
+language plpgsql as $$
+begin
+  if reason is not null then raise exception using errcode = code, message = reason; end if;
+  return true;
+end $$;
+
+/* Refuses a change of this column, if there is one. */
+create or replace function private.refuse_field(field text) returns boolean
+language sql as $$ select private.refuse('אין הרשאה לשנות את השדה ' || field, '42501') $$;
+
+/* Refuses a row. The trigger names the reason, and the code if it isn't the usual one. */
+create or replace function private.refuse_row() returns trigger
+language plpgsql as $$ begin perform private.refuse(tg_argv[0], coalesce(tg_argv[1], 'P0001')); return null; end $$;
+
+-- They run as whoever writes the row.
+grant execute on function private.refuse, private.refuse_field, private.refuse_row to guest, signed_in, server;
+
 /* Opens a table's columns to people's inserts and updates. Call it below the table and its later columns.
-     columns  which columns; by default all
      but      columns that only the server writes
      changes  the columns that can be updated, if fewer than can be inserted
      names    address columns that may be changed to another person's address (see private.keep_people)
    Ids and the time when a row was written (`default now()`) always come from the database. An `updated_at` may be sent,
    but is replaced. */
 create or replace procedure private.people_write(
-  p_table regclass, columns text default null, but text default null, changes text default null, names text default null
+  p_table regclass, but text default null, changes text default null, names text default null
 )
 language plpgsql as $$
 declare
+  columns   text;
   has_touch boolean;
   people    text;
 begin
-  select coalesce(columns, string_agg(quote_ident(attname), ', ') filter (
+  select string_agg(quote_ident(attname), ', ') filter (
            where attidentity = '' and attgenerated = '' and (attname = 'updated_at'
-             or coalesce(pg_get_expr(adbin, adrelid) not in ('now()', 'gen_random_uuid()'), true)))),
+             or coalesce(pg_get_expr(adbin, adrelid) not in ('now()', 'gen_random_uuid()'), true))),
          bool_or(attname = 'updated_at')
   into columns, has_touch
   from pg_attribute left join pg_attrdef on adrelid = attrelid and adnum = attnum
@@ -219,9 +239,7 @@ declare
 begin
   select key into field from jsonb_each_text(to_jsonb(new))
   where key = any (string_to_array(tg_argv[0], ', ')) and value <> caller_email() and value is distinct from before ->> key;
-  if found and not is_admin() then
-    raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
-  end if;
+  if found and not is_admin() then perform private.refuse_field(field); end if;
   return new;
 end $$;
 

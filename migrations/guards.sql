@@ -26,9 +26,7 @@ begin
     and not (unfreeze and new.coaching_end <= old.coaching_end - unused
       and key in ('frozen_until', 'freeze_blocked_until', 'coaching_end'))
   limit 1;
-  if found then
-    raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
-  end if;
+  perform private.refuse_field(field);
 end $$;
 
 /* Guards what not even the trainee's coach may write. Credits come from the owner, who also gives a trainee to another
@@ -36,8 +34,8 @@ end $$;
    refers to it. */
 create or replace procedure private.guard_client_credits(old clients, new clients)
 language plpgsql set search_path = public, pg_temp as $$
-declare
-  field text := case -- on insert every old value is null
+begin
+  perform private.refuse_field(case -- on insert every old value is null
     when new.tokens_balance is distinct from old.tokens_balance then 'tokens_balance'
     when new.freelancer_status is distinct from old.freelancer_status then 'freelancer_status'
     when new.client_type = 'freelancer' and old.client_type is distinct from 'freelancer' then 'client_type'
@@ -46,11 +44,7 @@ declare
     when new.coach_email <> old.coach_email then 'coach_email'
     -- Somebody who has never opened the app is asked again if they become a coach.
     when new.last_seen is distinct from old.last_seen and new.email is distinct from caller_email() then 'last_seen'
-  end;
-begin
-  if field is not null then
-    raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
-  end if;
+  end);
 end $$;
 
 /* Only a studio's owner and its coaches can make somebody a member or change their sessions. A trainee's own coach may
@@ -67,9 +61,8 @@ begin
     -- The trainee's card holds what they paid there.
     raise exception 'המתאמן רשום בסטודיו אחר. שמור קודם "ליווי (תקופה)", ואז בחר שוב.';
   end if;
-  if field is not null and new.studio_owner_email <> caller_email()
-     and new.studio_owner_email not in (select coached_studios()) then
-    raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
+  if new.studio_owner_email <> caller_email() and new.studio_owner_email not in (select coached_studios()) then
+    perform private.refuse_field(field);
   end if;
 end $$;
 
@@ -94,9 +87,5 @@ begin
       or key = 'referral_code' and before ->> key <> ''
       or key = 'referred_by_code' and old.email is not null) -- coaches name who referred them at sign-up
   limit 1;
-  if found then
-    raise exception using errcode = '42501', message = 'אין הרשאה לשנות את השדה ' || field;
-  end if;
+  perform private.refuse_field(field);
 end $$;
-grant execute on procedure private.guard_client_self_update, private.guard_client_credits, private.guard_client_studio,
-  private.guard_coach_self_update to signed_in;

@@ -70,23 +70,16 @@ create or replace function identity.lender_of(p_by text, p_email text) returns t
 language sql stable as
 $$ select case when p_by = p_email then null when private.is_owner(p_by) then 'platform' else p_by end $$;
 
-/* Returns who lent the key with which the caller signed in on this device, or null if it is their own. */
-create or replace function identity.lender() returns text
+/* Returns the session of the caller's device. */
+create or replace function identity.session() returns identity.sessions
 language sql stable parallel safe as
-$$ select lender from identity.sessions where id = nullif(current_setting('request.session', true), '')::uuid $$;
+$$ select s from identity.sessions s where id = nullif(current_setting('request.session', true), '')::uuid $$;
 
 /* Returns whether the caller signed in with a key of their own, which proves that they read the address's mail. */
 create or replace function identity.has_own_key() returns boolean
 language sql stable as $$
-  select exists (select from identity.sessions s join identity.accounts a on a.id = account_id
-                 where s.id = nullif(current_setting('request.session', true), '')::uuid and s.lender is null and not has_moved)
-$$;
-
-/* Returns whether the caller's device will be signed out soon, because somebody else corrected the account's address. */
-create or replace function identity.is_ending() returns boolean
-language sql stable as $$
-  select exists (select from identity.sessions
-                 where id = nullif(current_setting('request.session', true), '')::uuid and ends_at is not null)
+  select exists (select from identity.session() s join identity.accounts a on a.id = account_id
+                 where s.lender is null and not has_moved)
 $$;
 
 /* Returns whether an account was moved to this address, and nobody has signed in by a link mailed there since. */

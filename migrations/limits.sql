@@ -17,22 +17,6 @@ language sql immutable as $$
     else 40000 end
 $$;
 
-/* Raises the error that people see when a text is too long. Must not be immutable: PostgreSQL would then call it before
-   it checks the limit. */
-create or replace function private.too_long() returns boolean
-language plpgsql as $$ begin raise exception 'הטקסט ארוך מדי'; end $$;
-grant execute on function private.too_long() to guest, signed_in, server; -- it runs as whoever writes the row
-
-/* Refuses days that PostgreSQL knows but calendars don't: "infinity", 44 BC, the year 12026. */
-create or replace function private.no_such_day() returns boolean
-language plpgsql as $$ begin raise exception using errcode = '22008', message = 'אין תאריך כזה'; end $$;
-grant execute on function private.no_such_day() to guest, signed_in, server;
-
-/* Refuses numbers that pages can't compute with, such as one of a hundred thousand digits. */
-create or replace function private.no_such_number() returns boolean
-language plpgsql as $$ begin raise exception using errcode = '22003', message = 'מספר לא תקין'; end $$;
-grant execute on function private.no_such_number() to guest, signed_in, server;
-
 /* Adds the limits to every table. The server calls this after the last file, so that later files' tables get them too. */
 create or replace procedure private.limit_columns()
 language plpgsql as $$
@@ -43,19 +27,21 @@ begin
   for t in
     select place, checks, 'limits_' || left(md5(checks), 8) as name
     from (
-      select place, string_agg(format('((%s) is not false or private.%s())', fits, refusal), ' and ' order by refusal) as checks
+      select place, string_agg(format('((%s) is not false or private.refuse(%L, %L))', fits, reason, code), ' and ' order by code) as checks
       from (
-        select attrelid::regclass as place, refusal,
+        select attrelid::regclass as place, reason, code,
           string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attname) as fits
         from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
         join (values
-          ('{text}'::regtype[], 'too_long', 'octet_length(%I) <= %s'),
-          ('{json,jsonb,text[],bigint[],integer[]}', 'too_long', 'pg_column_size(%I) <= %s'),
-          ('{date,timestamptz}', 'no_such_day', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01'''),
-          ('{numeric}', 'no_such_number', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30')
-        ) as limited (types, refusal, fits) on atttypid = any (types)
+          ('{text}'::regtype[], 'הטקסט ארוך מדי', 'P0001', 'octet_length(%I) <= %s'),
+          ('{json,jsonb,text[],bigint[],integer[]}', 'הטקסט ארוך מדי', 'P0001', 'pg_column_size(%I) <= %s'),
+          -- PostgreSQL knows days that calendars don't: "infinity", 44 BC, the year 12026.
+          ('{date,timestamptz}', 'אין תאריך כזה', '22008', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01'''),
+          -- Pages can't compute with numbers such as one of a hundred thousand digits.
+          ('{numeric}', 'מספר לא תקין', '22003', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30')
+        ) as limited (types, reason, code, fits) on atttypid = any (types)
         where relnamespace = 'public'::regnamespace and attnum > 0 and not attisdropped and attgenerated = ''
-        group by attrelid, refusal) of_columns
+        group by attrelid, reason, code) of_columns
       group by place) of_tables
     where not exists (select from pg_constraint where conrelid = place and conname = 'limits_' || left(md5(checks), 8))
   loop
@@ -127,9 +113,6 @@ end $$;
 -- Pictures and files in people's rows must have been uploaded here. From another server, whoever wrote the row would
 -- learn who looks at it, when and from where. Exercise videos and the shop's pictures may come from anywhere.
 
-create or replace function private.refuse_foreign_file() returns trigger
-language plpgsql as $$ begin raise exception 'אפשר לשמור רק קובץ שהועלה לכאן'; end $$;
-
 do $do$
 declare
   t record;
@@ -144,7 +127,7 @@ begin
     group by attrelid
   loop
     execute format($$create or replace trigger trg_foreign_file before insert or update of %s on %s for each row
-      when (current_user = 'signed_in' and (%s)) execute function private.refuse_foreign_file()$$,
+      when (current_user = 'signed_in' and (%s)) execute function private.refuse_row('אפשר לשמור רק קובץ שהועלה לכאן')$$,
       t.columns, t.place, t.is_foreign);
   end loop;
 end $do$;

@@ -56,7 +56,6 @@ language sql security definer set search_path = public, pg_temp as $$
   update coach_meetings set status = 'cancelled'
   where client_email = old.email and status = 'scheduled' and starts_at > now()
 $$;
-grant execute on procedure private.cancel_meetings_ahead to signed_in, server;
 
 create policy cm_client_sel on coach_meetings for select to signed_in using (
   client_email = (select caller_email()));

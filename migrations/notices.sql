@@ -209,9 +209,8 @@ create index if not exists idx_churn_alerts_client on churn_alerts (client_email
 create or replace function add_churn_alert(p_client text, p_score int, p_reasons text[], p_message text) returns bigint
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  trainee      clients;
-  trainee_name text;
-  alert        bigint;
+  trainee clients;
+  alert   bigint;
 begin
   perform pg_advisory_xact_lock(hashtextextended('churn alert ' || p_client, 0));
   select * into trainee from clients where email = p_client and coach_email <> '';
@@ -220,12 +219,11 @@ begin
     where client_email = p_client and coach_email = trainee.coach_email and status <> 'over') then
     return null;
   end if;
-  trainee_name := coalesce(nullif(trainee.name, ''), split_part(p_client, '@', 1));
   insert into churn_alerts (coach_email, client_email, client_name, risk_score, reasons, suggested_message)
-  values (trainee.coach_email, p_client, trainee_name, p_score, p_reasons, p_message)
+  values (trainee.coach_email, p_client, private.shown_name(trainee.name, p_client), p_score, p_reasons, p_message)
   returning id into alert;
   insert into coach_notifications (coach_email, client_email, client_name, data)
-  values (trainee.coach_email, p_client, trainee_name, jsonb_build_object(
+  values (trainee.coach_email, p_client, private.shown_name(trainee.name, p_client), jsonb_build_object(
     'kind', 'churn_risk', 'score', p_score, 'reasons', p_reasons, 'alert_id', alert));
   return alert;
 end $$;

@@ -176,9 +176,6 @@ create policy np_own_sel on nutrition_plans for select to signed_in using (
 create policy np_coach on nutrition_plans for all to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
-create policy dep_sel_nutrition_plans on nutrition_plans for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 /* Stores a new menu and the daily targets that follow from it, both or neither. `p_menu` has columns of nutrition_plans,
    `p_targets` those of clients. `p_seen` is the version that it replaces, or null if there was none. Returns the new
    version, or null if somebody else has stored another one. */
@@ -187,9 +184,8 @@ create or replace function save_menu(
 ) returns timestamptz
 language plpgsql set search_path = public, pg_temp as $$
 declare
-  menu    nutrition_plans := jsonb_populate_record(null::nutrition_plans, p_menu);
-  trainee clients;
-  saved   timestamptz;
+  menu  nutrition_plans := jsonb_populate_record(null::nutrition_plans, p_menu);
+  saved timestamptz;
 begin
   if p_is_own then -- trainees without a coach can't write their menu in any other way
     if save_own_plan('nutrition', menu.plan, coalesce(p_seen, '-infinity'), menu.charges, coalesce(menu.day_targets, '{}')) then
@@ -205,10 +201,9 @@ begin
     where client_email = p_email and updated_at = p_seen returning updated_at into saved;
   end if;
   if saved is null then return null; end if;
-  select * into trainee from clients where email = p_email;
-  trainee := jsonb_populate_record(trainee, p_targets); -- columns that it doesn't name keep their values
-  update clients set target_calories = trainee.target_calories, target_protein = trainee.target_protein,
-    target_carbs = trainee.target_carbs, target_fat = trainee.target_fat
+  update clients c set (target_calories, target_protein, target_carbs, target_fat) = (
+    select target_calories, target_protein, target_carbs, target_fat
+    from jsonb_populate_record(c, p_targets)) -- columns that it doesn't name keep their values
   where email = p_email;
   if not found then raise exception using errcode = '42501', message = 'אין הרשאה לשנות את היעדים'; end if;
   return saved;

@@ -26,20 +26,25 @@ call private.people_write('client_packages');
 create or replace trigger trg_written_state before update on client_packages
   for each row execute function private.written_now();
 
-/* Sets a package's status from its dates and payments, and the sum of its paid months. Renewals and freezes move the end of the coaching, but not the
-   package's, so the later one counts. The triggers below and the nightly renewals update the rows whose status changes for
-   other reasons than a change of the package. */
+/* Sets a package's status from its dates and payments, and the sum of its paid months. Renewals and freezes move the end of
+   the coaching, but not the package's, so the later one counts. The triggers below and the nightly renewals update the rows
+   whose status changes for other reasons than a change of the package. */
 create or replace function fn_package_status() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   ends constant date := case when new.end_date is not null then greatest(new.end_date, (
     select coaching_end from clients c where (email, coach_email) = (new.client_email, new.coach_email) and private.has_period(c))) end;
+  has_paid_months boolean;                             -- whether those that have begun are all paid or dropped
 begin
-  new.months_paid := private.paid_months(new);
+  select coalesce(sum(amount) filter (where paid), 0), bool_and(paid or is_dropped) filter (where period_start <= current_date)
+  into new.months_paid, has_paid_months from client_payments
+  where (client_email, coach_email) = (new.client_email, new.coach_email)
+    and (period_start + 14 >= new.start_date) is not false -- coaches type the dates, so a month may begin some days earlier
+    and (period_start < new.end_date) is not false;
   new.status := case
     when ends < current_date then 'expired'
     -- The coach may mark the months in the payment schedule instead.
-    when new.amount_total > 0 and coalesce(new.amount_paid, 0) <= 0 and not private.has_paid_months(new) then 'pending'
+    when new.amount_total > 0 and coalesce(new.amount_paid, 0) <= 0 and has_paid_months is not true then 'pending'
     when ends < current_date + 7 then 'expiring'
     else 'active'
   end;
@@ -62,7 +67,6 @@ create or replace procedure private.follow_period(new clients)
 language sql security definer set search_path = public, pg_temp as $$
   update client_packages set status = status where (client_email, coach_email) = (new.email, new.coach_email)
 $$;
-grant execute on procedure private.follow_period to signed_in, server;
 
 create policy pkg_own_sel on client_packages for select to signed_in using (
   client_email = (select caller_email()));

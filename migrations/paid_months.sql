@@ -25,8 +25,6 @@ begin
   return coalesce((select left_over from private.accounts(array[p_client]) where coach_email = p_coach), 0);
 end $$;
 
-drop function if exists private.uncharge(bigint[], boolean);
-
 /* Takes months away from the charges that ask for them. These fall by the months' price, and disappear at 0. */
 create or replace function private.uncharge(p_months bigint[]) returns void
 language plpgsql as $$

@@ -155,35 +155,6 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
   ) sums
 $$;
 
-/* Returns what these trainees owe a coach, without those who owe nothing and have no credit. */
-create or replace function debts_to(p_coach text, p_clients text[])
-returns table (client_email text, balance numeric, open_months numeric)
-language sql stable security definer set search_path = public, pg_temp as $$
-  select client_email, balance, open_months from private.accounts(p_clients)
-  where coach_email = p_coach and (balance <> 0 or open_months > 0)
-$$;
-grant execute on function debts_to(text, text[]) to server;
-
-/* Returns whether a month belongs to a package. Coaches type the package's dates, so it may begin some days later. */
-create or replace function private.is_in(m client_payments, p client_packages) returns boolean
-language sql immutable as $$
-  select (m.client_email, m.coach_email) = (p.client_email, p.coach_email)
-    and coalesce(m.period_start + 14 >= p.start_date, true) and coalesce(m.period_start < p.end_date, true)
-$$;
-
-/* Returns whether the package's months that have begun are all paid or dropped. */
-create or replace function private.has_paid_months(p client_packages) returns boolean
-language sql stable set timezone = 'Asia/Jerusalem' as $$
-  select coalesce(bool_and(paid or is_dropped), false) from client_payments m
-  where client_email = p.client_email and private.is_in(m, p) and period_start <= current_date
-$$;
-
-/* Returns what a package's months add up to that are marked as paid. */
-create or replace function private.paid_months(p client_packages) returns numeric
-language sql stable as $$
-  select coalesce(sum(amount), 0) from client_payments m where client_email = p.client_email and private.is_in(m, p) and paid
-$$;
-
 create or replace trigger trg_follow_months after update of paid, is_dropped on client_payments
   for each row when ((old.paid, old.is_dropped) <> (new.paid, new.is_dropped)) execute function private.refresh_packages();
 
@@ -208,7 +179,6 @@ $$;
 create or replace procedure private.forget_months(old clients)
 language sql security definer set search_path = public, pg_temp as
 $$ delete from client_payments where client_email = old.email and not paid $$;
-grant execute on procedure private.follow_plan, private.forget_months to signed_in, server;
 
 /* Sets a coach's new prices for periods to come, and builds schedules that had no price. */
 create or replace procedure private.follow_prices(new coaches)
@@ -217,4 +187,3 @@ language sql security definer set search_path = public, pg_temp set timezone = '
   where coach_email = new.email and (coaching_start > current_date or not exists (
     select from client_payments where (client_email, coach_email, period) = (c.email, c.coach_email, c.coaching_start)))
 $$;
-grant execute on procedure private.follow_prices to signed_in, server;

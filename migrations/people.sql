@@ -169,7 +169,6 @@ begin
     new.coached_since := new.coaching_start;
   end if;
 end $$;
-grant execute on procedure private.keep_first_day to signed_in, server;
 
 create table if not exists studio_coaches (
   id                 bigint generated always as identity primary key,

@@ -43,14 +43,12 @@ create policy rcp_sel on receipts for select to signed_in using (
 -- What is kept of each receipt that is deleted with its trainee's account. Its number must not be given out again, and the
 -- sums between senior coach and deputy (splits.sql) must not change.
 create table if not exists private.deleted_receipts (
-  receipt_id      bigint not null,
-  senior_email    text not null,
-  deputy_email    text,
-  gross           numeric not null,
-  receipts_count  bigint not null,
-  cancelled_count bigint not null,
-  owed_to_deputy  numeric not null,
-  owed_to_senior  numeric not null
+  receipt_id   bigint not null,
+  senior_email text not null,
+  deputy_email text,
+  amount       numeric not null,
+  pct          numeric,
+  state        text                                    -- who collected the money (senior, deputy), or: cancelled
 );
 create index if not exists idx_deleted_receipts on private.deleted_receipts (senior_email, receipt_id);
 

@@ -124,7 +124,6 @@ language sql security definer set search_path = public, pg_temp as $$
   where coach_email = new.coach_email and referral_code = new.referred_by_code and email <> new.email
   on conflict do nothing
 $$;
-grant execute on procedure private.keep_referral to signed_in, server;
 
 create policy ref_sel on referrals for select to signed_in using (
   referrer_email = (select caller_email()) or referee_email = (select caller_email()));

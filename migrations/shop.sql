@@ -23,7 +23,6 @@ create table if not exists shop_products (
 create index if not exists idx_shop_products_visible on shop_products (visible, sort_order);
 create unique index if not exists idx_shop_products_once on shop_products (entry);
 call private.people_write('shop_products');
-revoke select on shop_products from guest;
 
 create policy shop_owner_all on shop_products for all to signed_in using ((select is_admin()));
 
@@ -208,5 +207,3 @@ select
 from shop_orders
 where status in ('paid', 'shipped')
 group by product_id;
-
-revoke all on v_presenter_commissions, v_product_profit from public, guest;

@@ -165,26 +165,12 @@ create index if not exists idx_settlements_deputy on split_settlements (deputy_e
 create policy settlements_sel on split_settlements for select to signed_in using (
   senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
 
--- What each receipt adds to the balance between a senior coach and a deputy.
-create or replace view private.shares as
-select *, (not cancelled)::int as receipts_count, cancelled::int as cancelled_count,
-       case when cancelled then 0 else amount end as gross,
-       case when not cancelled and collector = 'senior' then deputy_share else 0 end as owed_to_deputy,
-       case when not cancelled and collector = 'deputy' then amount - deputy_share else 0 end as owed_to_senior
-from (
-  select id as receipt_id, receipt_number, client_email, client_name, coach_email as senior_email,
-         split_deputy_email as deputy_email, amount, split_pct as pct, split_collector as collector, receipt_date,
-         cancelled_at is not null as cancelled,
-         round(amount * coalesce(split_pct, 0) / 100, 2) as deputy_share
-  from receipts
-) receipt;
-
 create or replace function private.keep_share() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   insert into private.deleted_receipts
-  select receipt_id, senior_email, deputy_email, gross, receipts_count, cancelled_count, owed_to_deputy, owed_to_senior
-  from private.shares where receipt_id = old.id;
+  select old.id, old.coach_email, old.split_deputy_email, old.amount, old.split_pct,
+         case when old.cancelled_at is null then old.split_collector else 'cancelled' end;
   return old;
 end $$;
 
@@ -193,11 +179,13 @@ create or replace trigger trg_keep_share before delete on receipts for each row 
 -- Deputies may not read receipts. This view shows them a few columns of those in which they have a share. It runs with
 -- its owner's rights, so it checks who is reading.
 create or replace view v_split_ledger with (security_barrier) as
-select receipt_id, receipt_number, client_email, client_name, senior_email, deputy_email, amount, pct, collector,
-       receipt_date, cancelled, deputy_share
-from private.shares
-where deputy_email is not null
-  and (senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
+select id as receipt_id, receipt_number, client_email, client_name, coach_email as senior_email,
+       split_deputy_email as deputy_email, amount, split_pct as pct, split_collector as collector, receipt_date,
+       cancelled_at is not null as cancelled, round(amount * coalesce(split_pct, 0) / 100, 2) as deputy_share
+from receipts
+where split_deputy_email is not null
+  and (coach_email = (select caller_email()) or split_deputy_email = (select caller_email()) or (select is_admin()));
+revoke insert, update, delete on v_split_ledger from signed_in, server; -- these would reach the receipts
 
 -- `net` above 0: the senior coach owes the deputy. Below 0: the deputy owes the senior coach. Payments that the deputy
 -- hasn't confirmed can't push it below 0, not even when a receipt is cancelled after them. `unconfirmed_debt` is what the
@@ -207,28 +195,30 @@ select senior_email, deputy_email, gross, receipts_count, cancelled_count,
        owed_to_deputy, owed_to_senior, paid_to_deputy, paid_to_senior,
        balance + unconfirmed_debt as net, unconfirmed_debt
 from (
-  select senior_email, deputy_email, sum(gross) as gross,
-         sum(receipts_count)::bigint as receipts_count, sum(cancelled_count)::bigint as cancelled_count,
-         sum(owed_to_deputy) as owed_to_deputy, sum(owed_to_senior) as owed_to_senior,
-         sum(paid_to_deputy) as paid_to_deputy, sum(paid_to_senior) as paid_to_senior, sum(unconfirmed) as unconfirmed,
-         sum(owed_to_deputy - paid_to_deputy - owed_to_senior + paid_to_senior) as balance
+  select senior_email, deputy_email,
+         coalesce(sum(amount) filter (where state in ('senior', 'deputy')), 0) as gross,
+         count(*) filter (where state in ('senior', 'deputy')) as receipts_count,
+         count(*) filter (where state = 'cancelled') as cancelled_count,
+         coalesce(sum(share) filter (where state = 'senior'), 0) as owed_to_deputy,
+         coalesce(sum(amount - share) filter (where state = 'deputy'), 0) as owed_to_senior,
+         coalesce(sum(amount) filter (where state = 'to_deputy'), 0) as paid_to_deputy,
+         coalesce(sum(amount) filter (where state = 'to_senior'), 0) as paid_to_senior,
+         coalesce(sum(amount) filter (where state = 'to_deputy' and agreed_at is null), 0) as unconfirmed
   from (
-    select senior_email, deputy_email, gross, receipts_count, cancelled_count, owed_to_deputy, owed_to_senior,
-           0 as paid_to_deputy, 0 as paid_to_senior, 0 as unconfirmed
-    from private.shares
+    select coach_email as senior_email, split_deputy_email as deputy_email, amount, split_pct as pct,
+           case when cancelled_at is null then split_collector else 'cancelled' end as state, null::timestamptz as agreed_at
+    from receipts
     union all
-    select senior_email, deputy_email, gross, receipts_count, cancelled_count, owed_to_deputy, owed_to_senior, 0, 0, 0
-    from private.deleted_receipts
+    select senior_email, deputy_email, amount, pct, state, null from private.deleted_receipts
     union all
-    select senior_email, deputy_email, 0, 0, 0, 0, 0,
-           case direction when 'to_deputy' then amount else 0 end, case direction when 'to_senior' then amount else 0 end,
-           case when direction = 'to_deputy' and agreed_at is null then amount else 0 end
-    from split_settlements
+    select senior_email, deputy_email, amount, null, direction, agreed_at from split_settlements
   ) movement
+  cross join lateral (select round(amount * coalesce(pct, 0) / 100, 2) as share) own
   where deputy_email is not null
     and (senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()))
   group by senior_email, deputy_email
 ) pair
+cross join lateral (select owed_to_deputy - paid_to_deputy - owed_to_senior + paid_to_senior as balance) summed
 cross join lateral (select greatest(least(unconfirmed, -balance), 0) as unconfirmed_debt) waiting;
 
 /* Returns the deputy of each pair of coaches with an open balance. `p_me` is one of the two. Less than half a shekel counts

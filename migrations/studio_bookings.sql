@@ -39,7 +39,7 @@ create table if not exists studio_waitlist (
 create index if not exists idx_waitlist_slot on studio_waitlist (slot_id, created_at);
 create index if not exists idx_waitlist_owner on studio_waitlist (owner_email);
 create index if not exists idx_waitlist_client on studio_waitlist (client_email);
-call private.people_write('studio_waitlist', columns => 'slot_id, owner_email, client_email');
+call private.people_write('studio_waitlist');
 
 create or replace function private.taken_places(p_slot bigint) returns bigint
 language sql stable as
@@ -87,8 +87,7 @@ $$;
 create or replace procedure private.fn_studio_book(inout new studio_bookings)
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  class   studio_slots;
-  refusal text;
+  class studio_slots;
 begin
   select * into class from studio_slots where id = new.slot_id for no key update;
   new.owner_email := class.owner_email;
@@ -112,8 +111,7 @@ begin
 
   -- Also locks the trainee's row. Two parallel bookings in two classes could otherwise both use the last session.
   perform from clients where email = new.client_email for no key update;
-  refusal := private.refusal(class, new.client_email);
-  if refusal is not null then raise exception '%', refusal; end if;
+  perform private.refuse(private.refusal(class, new.client_email));
   delete from studio_waitlist where slot_id = new.slot_id and client_email = new.client_email;
 end $$;
 
@@ -198,8 +196,6 @@ language sql security definer set search_path = public, pg_temp as $$
   select coach_email, email, coach_email, true, '📩 רשמנו שלא הגעת לאימון שנקבע. הכל בסדר? אם צריך לתאם מחדש — אני כאן. נשמור על הרצף 🙏'
   from clients where email = new.client_email and coach_email = as_coach()
 $$;
-grant execute on procedure private.fn_studio_book, private.guard_studio_booking, private.fn_studio_recount,
-  private.fn_studio_promote_waitlist, private.fn_no_show_count, private.fn_tell_absent to signed_in, server;
 
 create or replace trigger trg_studio_of_class before insert on studio_waitlist
   for each row execute function fn_studio_of_class();
@@ -207,16 +203,14 @@ create or replace trigger trg_studio_of_class before insert on studio_waitlist
 create or replace function fn_studio_wait() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  class   studio_slots;
-  refusal text;
+  class studio_slots;
 begin
   if (new.owner_email = caller_email() or is_admin()
       or new.client_email = caller_email() and new.owner_email = my_studio()) is not true then
     return new; -- the row rule refuses this, and tells nothing about the class
   end if;
   select * into class from studio_slots where id = new.slot_id for no key update;
-  refusal := private.refusal(class, new.client_email, p_waits => true);
-  if refusal is not null then raise exception '%', refusal; end if;
+  perform private.refuse(private.refusal(class, new.client_email, p_waits => true));
   return new;
 end $$;
 

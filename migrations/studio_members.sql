@@ -12,7 +12,6 @@ language sql security definer set search_path = public, pg_temp as $$
     and b.owner_email = old.studio_owner_email and b.client_email = old.email and b.status <> 'cancelled';
   select private.leave_coach(old, old.studio_owner_email) where old.studio_owner_email is distinct from old.coach_email;
 $$;
-grant execute on procedure private.leave_studio to signed_in, server;
 
 /* Removes a member from the caller's studio, whoever their coach is. Returns whether they were a member. */
 create or replace function remove_from_studio(p_client text) returns boolean

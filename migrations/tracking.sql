@@ -26,9 +26,6 @@ create policy ci_sel on checkins for select to signed_in using (
 create policy ci_own_ins on checkins for insert to signed_in with check (
   client_email = (select caller_email()));
 
-create policy dep_sel_checkins on checkins for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 -- Weigh-ins, one row a day. The trainee and the coach share the row, so each sends only the columns that they fill in.
 create table if not exists progress_entries (
   id           uuid primary key default gen_random_uuid(),
@@ -105,9 +102,6 @@ end $$;
 create or replace trigger trg_follow_weight after insert or delete or update of date, weight on progress_entries
   for each row execute function private.follow_weight();
 
-create policy dep_sel_progress_entries on progress_entries for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 -- Circumferences that the coach measured, in cm.
 create table if not exists body_measurements (
   id              bigint generated always as identity primary key,
@@ -143,9 +137,6 @@ create policy bm_coach on body_measurements for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
-create policy dep_sel_body_measurements on body_measurements for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 -- One row per set of photos. The files are in the bucket body-photos.
 create table if not exists body_photos (
   id           bigint generated always as identity primary key,
@@ -165,9 +156,6 @@ create policy bp_sel on body_photos for select to signed_in using (
 
 create policy bp_ins on body_photos for insert to signed_in with check (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));
-
-create policy dep_sel_body_photos on body_photos for select to signed_in using (
-  client_email in (select deputy_trainees()));
 
 -- Steps that the phone counted.
 create table if not exists daily_steps (
@@ -205,9 +193,6 @@ create policy sl_own on steps_logs for all to signed_in using (
 create policy sl_coach_sel on steps_logs for select to signed_in using (
   client_email in (select my_trainees()));
 
-create policy dep_sel_steps_logs on steps_logs for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 create table if not exists daily_habits (
   client_email text not null,
   date         date not null,
@@ -228,9 +213,6 @@ create policy dh_cud on daily_habits for all to signed_in using (
 create policy dh_sel on daily_habits for select to signed_in using (
   client_email in (select my_trainees()) or client_email in (select studio_trainees()));
 
-create policy dep_sel_daily_habits on daily_habits for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 -- The cardio timer. A running timer is stored as the moment when it was started, so that it continues while the app is
 -- closed. Readers add the time since then.
 create table if not exists daily_cardio (
@@ -249,6 +231,3 @@ create policy dc_cud on daily_cardio for all to signed_in using (
 
 create policy dc_sel on daily_cardio for select to signed_in using (
   client_email in (select my_trainees()) or client_email in (select studio_trainees()));
-
-create policy dep_sel_daily_cardio on daily_cardio for select to signed_in using (
-  client_email in (select deputy_trainees()));

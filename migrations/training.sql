@@ -84,9 +84,6 @@ create policy tp_own_sel on training_plans for select to signed_in using (
 create policy tp_coach on training_plans for all to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
-create policy dep_sel_training_plans on training_plans for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 -- The plans without their archives, which grow with every replaced plan: after two years, up to a megabyte each. For pages
 -- that only read the active days. It uses the reader's rights.
 create or replace view active_plans with (security_invoker = true) as
@@ -141,9 +138,6 @@ create policy wl_own on workout_logs for all to signed_in using (
 create policy wl_coach_sel on workout_logs for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
-create policy dep_sel_workout_logs on workout_logs for select to signed_in using (
-  client_email in (select deputy_trainees()));
-
 -- What trainees noted about an exercise, and their coach's reply.
 create table if not exists exercise_notes (
   id             bigint generated always as identity primary key,
@@ -172,9 +166,6 @@ create policy "coach reads clients ex-notes" on exercise_notes for select to sig
 
 create policy "coach replies clients ex-notes" on exercise_notes for update to signed_in using (
   client_email in (select my_trainees()) or client_email in (select my_studio_members()));
-
-create policy dep_sel_exercise_notes on exercise_notes for select to signed_in using (
-  client_email in (select deputy_trainees()));
 
 /* Returns the newest pain notes that the caller may read. It looks them up trainee by trainee, because a search by time
    would go through everybody else's notes too. */

@@ -99,12 +99,6 @@ create or replace function private.has_wallet(p_email text) returns boolean
 language sql stable as
 $$ select exists (select from coaches where email = p_email and role is distinct from 'pending') $$;
 
-/* Returns whether a charge of this kind pays for something already delivered. All other work is paid in
-   advance, and can fail. */
-create or replace function private.is_delivered(p_kind text) returns boolean
-language sql immutable as
-$$ select p_kind in ('subscription', 'admin_set', 'photo_plan') $$;
-
 /* Adds credits to a person's wallet, or takes them. Returns the new balance, or null if the wallet doesn't hold enough. */
 create or replace function private.change_balance(p_email text, p_by int) returns int
 language plpgsql as $$
@@ -147,7 +141,7 @@ begin
     insert into client_token_spends (client_email, amount, kind, label)
     values (me, p_amount, p_kind, p_label) returning id into spend;
   end if;
-  if not private.is_delivered(p_kind) then
+  if p_kind not in ('subscription', 'admin_set', 'photo_plan') then -- these were delivered; other work can still fail
     insert into private.charges (id, payer_email, amount) values (spend, me, p_amount);
   end if;
   return json_build_object(

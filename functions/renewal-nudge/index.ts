@@ -225,7 +225,7 @@ const canRenewPeriod = (run: Run, trainee: Trainee): boolean => hasPeriod(traine
 
 /** Returns what the trainee owes this coach. Negative if they have paid ahead. */
 async function debtOf(sb: Client, email: string, p_coach: string): Promise<number> {
-  const [debt] = await read(sb.rpc('debts_to', { p_coach, p_clients: [email] }))
+  const [debt] = await read(sb.rpc('client_debts', { p_coach, p_clients: [email] }))
   return debt?.balance ?? 0
 }
 
