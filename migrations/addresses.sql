@@ -202,7 +202,8 @@ create table if not exists private.moves (
   moved_at timestamptz not null default now()
 );
 
-/* From now on, other people's writes about this person are refused. Waits for those that have begun. If one of them needs a row that this transaction has already changed, throws `MOVED`, and the server repeats the transaction. */
+/* From now on, other people's writes about this person are refused. Waits for those that have begun. If one of them
+   needs a row that this transaction has already changed, throws `MOVED`, and the server repeats the transaction. */
 create or replace function private.begin_move(p_old text, p_new text) returns void
 language plpgsql as $$
 declare

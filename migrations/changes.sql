@@ -1,8 +1,8 @@
 -- What happens when the row of a trainee, a coach or a booking changes, in this order.
 --
 -- Each table has one function for before the change and one for after it. They run with the rights of whoever changes the row:
--- that is how they tell people from the server and from procedures. A step is a procedure in `private`, with `security definer` if
--- it needs more rights. It changes the row if its parameter is `inout new`.
+-- that is how they tell people from the server and from procedures. A step is a procedure in `private`, with `security definer`
+-- if it needs more rights. It changes the row if its parameter is `inout new`.
 
 -- The other procedures there are for migrations. They have the rights of their caller, so people can do nothing with them.
 grant execute on all procedures in schema private to signed_in, server;

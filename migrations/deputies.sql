@@ -106,6 +106,10 @@ create or replace function private.forget_deputy() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   delete from client_deputies where (senior_email, deputy_email) = (old.senior_email, old.deputy_email);
+  if old.agreed_at is null then -- they never were a deputy
+    update coaching_splits set active = false
+    where (senior_email, deputy_email) = (old.senior_email, old.deputy_email) and active;
+  end if;
   insert into private.former_seniors
   select old.deputy_email, old.senior_email
   where old.agreed_at is not null and (private.has_share(old.deputy_email)
@@ -256,7 +260,11 @@ begin
       select coalesce(json_agg(p order by created_at desc, id desc), '[]')
       from (select id, deputy_email, client_email, kind, summary, created_at
             from pending_changes where senior_email = me and status = 'pending') p),
-    'unsettled', (select coalesce(json_agg(deputy_email), '[]') from unsettled_deputies(me) deputy_email));
+    'unsettled', (
+      select coalesce(json_agg(deputy_email), '[]')
+      from (select * from v_split_balance where senior_email = me -- two queries, because each can use an index
+            union all select * from v_split_balance where deputy_email = me) pair
+      where abs(net) >= 0.5 or unconfirmed_debt >= 0.5)); -- less counts as settled
 end $$;
 grant execute on function own_team() to signed_in;
 

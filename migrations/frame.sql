@@ -176,7 +176,7 @@ create or replace function private.refuse_row() returns trigger
 language plpgsql as $$ begin perform private.refuse(tg_argv[0], coalesce(tg_argv[1], 'P0001')); return null; end $$;
 
 -- They run as whoever writes the row.
-grant execute on function private.refuse, private.refuse_field, private.refuse_row to guest, signed_in, server;
+grant execute on function private.refuse, private.refuse_field to guest, signed_in, server;
 
 /* Opens a table's columns to people's inserts and updates. Call it below the table and its later columns.
      but      columns that only the server writes

@@ -131,11 +131,6 @@ begin
   update identity.sessions set lender = p_new where lender = p_old;
 end $$;
 
-/* Ends a request whose token is no longer valid. The server recognizes the error by its code. */
-create or replace function identity.refuse_token() returns text
-language plpgsql as $$
-begin raise exception using errcode = 'TOKEN', message = 'The sign-in token is no longer valid'; end $$;
-
 -- Links that sign in. A link names an address, not an account: the account is created when the link is used.
 create table if not exists identity.links (
   secret_hash bytea primary key,

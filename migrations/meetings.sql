@@ -29,19 +29,10 @@ create policy cm_senior_sel on coach_meetings for select to signed_in using (
 create policy cm_senior_upd on coach_meetings for update to signed_in using (
   client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
 
-create or replace function private.keep_meeting() returns trigger
-language plpgsql set search_path = public, pg_temp as $$
-declare
-  open constant text[] := '{status,updated_at}';
-begin
-  if old.coach_email <> caller_email() and not is_admin() and to_jsonb(new) - open <> to_jsonb(old) - open then
-    raise exception using errcode = '42501', message = 'רק מי שקבע את הפגישה יכול לערוך אותה';
-  end if;
-  return new;
-end $$;
-
 create or replace trigger trg_keep_meeting before update on coach_meetings
-  for each row when (current_user = 'signed_in') execute function private.keep_meeting();
+  for each row when (current_user = 'signed_in' and old.coach_email <> caller_email() and not is_admin()
+    and to_jsonb(new) - '{status,updated_at}'::text[] <> to_jsonb(old) - '{status,updated_at}'::text[])
+  execute function private.refuse_row('רק מי שקבע את הפגישה יכול לערוך אותה', '42501');
 
 /* Cancels the upcoming meetings of a trainee whom their coach removed. The former coach could no longer cancel them, and
    the trainee's next coach wouldn't see them. */

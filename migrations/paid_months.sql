@@ -161,18 +161,16 @@ create or replace function private.take_payment(p client_debt_transactions) retu
 language plpgsql as $$
 declare
   left_over constant numeric := private.left_over(p.client_email, p.coach_email); -- with this payment
-  months    bigint[] := p.for_months;
 begin
   if p.for_months = '{}' then return; end if;
   if p.for_months is null and abs(left_over) < 1 then -- it was the exact sum of the other debts
     update client_debt_transactions set for_months = '{}' where id = p.id;
     return;
   end if;
-  if months is null then
-    months := array(select private.due_months(p.client_email, p.coach_email, left_over));
-  end if;
   update client_debt_transactions set for_months = null where id = p.id; -- pay_months names those that it covers
-  perform private.pay_months(months, greatest(p.amount, left_over), p.id);
+  perform private.pay_months(
+    coalesce(p.for_months, array(select private.due_months(p.client_email, p.coach_email, left_over))),
+    greatest(p.amount, left_over), p.id);
 end $$;
 
 /* Lets a new charge take its months, and a payment pay. A payment that a trainee reports does so once it is approved. */
@@ -243,16 +241,6 @@ end $$;
 -- Not when a trainee is deleted with their account.
 create or replace trigger trg_undo after delete on client_debt_transactions
   for each row when (current_user = 'signed_in' and old.status = 'approved') execute function private.undo();
-
-/* Pays the months that begin today with what is left over. Earlier months don't count: the coach may have taken a mark back. */
-create or replace function private.pay_begun_months() returns void
-language sql set timezone = 'Asia/Jerusalem' as $$
-  select private.settle(client_email, coach_email, months)
-  from (
-    select client_email, coach_email, array_agg(id) as months from client_payments
-    where period_start = current_date and not paid and not is_dropped group by client_email, coach_email
-  ) begun
-$$;
 
 /* Removes months from the schedule. If a period that begins on another day replaces them, what the coach has charged by hand
    for them waits for it. */

@@ -52,10 +52,6 @@ create table if not exists private.deleted_receipts (
 );
 create index if not exists idx_deleted_receipts on private.deleted_receipts (senior_email, receipt_id);
 
-/* Makes sure that only one receipt of a coach is written at a time. Two at once would get the same number. */
-create or replace function private.hold_receipts(p_coach text) returns void
-language sql as $$ select pg_advisory_xact_lock(hashtextextended('receipts of ' || p_coach, 0)) $$;
-
 /* Writes a receipt and its payment, unless it is for an existing one (`p_payment`). `p_for_months` is what the payment is for,
    as in the trainee's account. The caller provides the trainee, the amount and the description. The number, the coach's
    details and the deputy's share are filled in here. */
@@ -67,7 +63,7 @@ declare
   coach  coaches; -- none if a self-serve trainee pays the platform's owner
   number text;
 begin
-  perform private.hold_receipts(r.coach_email);
+  perform pg_advisory_xact_lock(hashtextextended('receipts of ' || r.coach_email, 0)); -- or two could get the same number
   select 1 + greatest(max(id), (select max(receipt_id) from private.deleted_receipts where senior_email = r.coach_email), 0)
   into number from receipts where coach_email = r.coach_email;
   r.receipt_number := format('R-%s-%s', extract(year from r.receipt_date),

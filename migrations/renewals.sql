@@ -53,6 +53,8 @@ begin
     having sum(amount) > 0;
     renewed := renewed + 1;
   end loop;
-  perform private.pay_begun_months();
+  -- What is left over pays the months that begin today. Not earlier ones: the coach may have taken a mark back.
+  perform private.settle(client_email, coach_email, array_agg(id)) from client_payments
+  where period_start = current_date and not paid and not is_dropped group by client_email, coach_email;
   return renewed;
 end $$;

@@ -116,32 +116,24 @@ end $$;
    Stores no presenter if there was none or if they no longer work for the shop. Returns null if the order is no
    longer a draft. */
 create or replace function choose_presenter(p_order bigint, p_presenter bigint default null) returns shop_orders
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  presenter presenters;
-  draft     shop_orders;
-begin
-  select * into presenter from presenters where id = p_presenter and active and markets in ('shop', 'both');
-  update shop_orders set
+language sql security definer set search_path = public, pg_temp as $$
+  update shop_orders o set
     presenter_id = presenter.id, presenter_name = presenter.name, commission_pct = presenter.pct,
     commission_amount = round(
       greatest(0, coalesce(product_price, 0) - coalesce(product_cost, 0)) * coalesce(qty, 1) * presenter.pct / 100, 2),
     step = 'details'
-  where id = p_order and status = 'draft' returning * into draft;
-  return draft;
-end $$;
+  from (select p_presenter as id) chosen
+  left join presenters presenter on presenter.id = chosen.id and active and markets in ('shop', 'both')
+  where o.id = p_order and status = 'draft' returning o.*
+$$;
 
 /* Submits the order that the buyer confirmed. Returns null if it is no longer a draft, so that the bot
    thanks them once. */
 create or replace function submit_order(p_order bigint) returns shop_orders
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  submitted shop_orders;
-begin
+language sql security definer set search_path = public, pg_temp as $$
   update shop_orders set status = 'submitted', step = 'done', submitted_at = now()
-  where id = p_order and status = 'draft' returning * into submitted;
-  return submitted;
-end $$;
+  where id = p_order and status = 'draft' returning *
+$$;
 grant execute on function begin_order(bigint, text, text, text), choose_presenter(bigint, bigint), submit_order(bigint) to server;
 
 -- The chat service resends a message that gets no quick answer. This table keeps the bot from handling it twice.

@@ -93,8 +93,8 @@ test('a chat has one draft order; its commission is exact to the agora, and it i
   expect(await choose(presenters[0]!.id)).toMatchObject({ commission_amount: 5.03 }) // 5.025
   expect(await choose(presenters[1]!.id)).toMatchObject({ presenter_id: null, commission_amount: null })
   const submitted = await Promise.all([bot('submit_order($1)', id), bot('submit_order($1)', id)])
-  expect(submitted.filter((order) => order.id)).toMatchObject([{ id, status: 'submitted' }])
-  expect(await choose(null)).toMatchObject({ id: null })
+  expect(submitted.filter(Boolean)).toMatchObject([{ id, status: 'submitted' }])
+  expect(await choose(null)).toBeNull()
   await db.sql`delete from shop_orders`
   await db.sql`delete from presenters`
 })

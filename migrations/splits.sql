@@ -39,8 +39,8 @@ create or replace trigger trg_ask_about_changed_share before update on coaching_
 
 -- Senior coaches can give a share only to deputies whom they appointed. If they have removed the deputy since, the share
 -- continues until it is switched off.
-create policy spl_senior_sel on coaching_splits for select to signed_in using (
-  senior_email = (select caller_email()) or (select is_admin()));
+create policy splits_sel on coaching_splits for select to signed_in using (
+  senior_email = (select caller_email()) or deputy_email = (select caller_email()) or (select is_admin()));
 
 create policy spl_senior_del on coaching_splits for delete to signed_in using (
   senior_email = (select caller_email()) or (select is_admin()));
@@ -56,9 +56,6 @@ create policy spl_senior_upd on coaching_splits for update to signed_in
     senior_email = (select caller_email()) and client_email in (select my_trainees())
     and (not active or deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email())))
     or (select is_admin()));
-
-create policy spl_deputy_sel on coaching_splits for select to signed_in using (
-  deputy_email = (select caller_email()));
 
 /* Returns the split that the next receipt carries: the oldest active one. A deputy earns nothing before agreeing to be one,
    and owes nothing of a payment without a share in it, or before agreeing to collect. */
@@ -90,18 +87,6 @@ begin
   return case when found then 'agreed' else 'changed' end;
 end $$;
 grant execute on function agree_to_collect(bigint, numeric) to signed_in;
-
-/* Ends the shares of a deputy who was removed before agreeing. They never were a deputy. */
-create or replace function private.end_splits_of_asked() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
-begin
-  update coaching_splits set active = false
-  where (senior_email, deputy_email) = (old.senior_email, old.deputy_email) and active;
-  return null;
-end $$;
-
-create or replace trigger trg_end_splits_of_asked after delete on coach_deputies
-  for each row when (old.agreed_at is null) execute function private.end_splits_of_asked();
 
 /* Shows a trainee to a deputy, or stops showing them and ends the deputy's share. If the trainee is shown again, a new
    share must be agreed. Returns who sees the trainee now. The platform's owner may do this for any coach. */
@@ -218,19 +203,6 @@ from (
 ) pair
 cross join lateral (select owed_to_deputy - paid_to_deputy - owed_to_senior + paid_to_senior as balance) summed
 cross join lateral (select greatest(least(unconfirmed, -balance), 0) as unconfirmed_debt) waiting;
-
-/* Returns the deputy of each pair of coaches with an open balance. `p_me` is one of the two. Less than half a shekel counts
-   as settled. */
-create or replace function unsettled_deputies(p_me text) returns setof text
-language plpgsql stable set search_path = public, pg_temp as $$
-begin
-  -- Two queries, because each can use an index. Every coach's panel asks this when it opens.
-  return query select deputy_email from v_split_balance
-    where senior_email = p_me and (abs(net) >= 0.5 or unconfirmed_debt >= 0.5);
-  return query select deputy_email from v_split_balance
-    where deputy_email = p_me and (abs(net) >= 0.5 or unconfirmed_debt >= 0.5);
-end $$;
-grant execute on function unsettled_deputies(text) to signed_in;
 
 /*
  * Records a payment between the caller, a senior coach, and a deputy: the whole balance or a part of it. Its direction

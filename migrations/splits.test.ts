@@ -263,8 +263,7 @@ describe('senior and deputy', () => {
   test('can’t change a receipt through the ledger', async () => {
     await split(30, 'senior')
     await issue()
-    await expect(db.as(coach, (sql) => sql`update v_split_ledger set amount = 1`)).rejects.toThrow(
-      'cannot update',
-    )
+    for (const change of ['update v_split_ledger set amount = 1', 'delete from v_split_ledger'])
+      await expect(db.as(coach, (sql) => sql.unsafe(change))).rejects.toThrow('permission denied')
   })
 })

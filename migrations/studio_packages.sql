@@ -44,10 +44,6 @@ create policy sp_all on studio_packages for all to signed_in using (
 create or replace function fn_studio_order() returns trigger
 language plpgsql set search_path = public, pg_temp as $$
 begin
-  if current_user <> 'signed_in'
-    or new.client_email is distinct from caller_email() or new.owner_email = caller_email() then
-    return new;
-  end if;
   select owner_email, name, kind, sessions, months, price
   into new.owner_email, new.name, new.kind, new.sessions, new.months, new.price
   from studio_packages where id = new.package_id and active;
@@ -63,8 +59,9 @@ begin
   return new;
 end $$;
 
-create or replace trigger trg_studio_order before insert on studio_package_orders
-  for each row execute function fn_studio_order();
+create or replace trigger trg_studio_order before insert on studio_package_orders for each row
+  when (current_user = 'signed_in' and new.client_email = caller_email() and new.owner_email is distinct from caller_email())
+  execute function fn_studio_order();
 
 create policy spo_sel on studio_package_orders for select to signed_in using (
   client_email = (select caller_email()) or owner_email = (select as_coach()) or (select is_admin()));

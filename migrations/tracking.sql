@@ -65,16 +65,10 @@ end $$;
 create or replace trigger trg_entry_of_coach before insert or update of coach_email on progress_entries
   for each row when (current_user = 'signed_in') execute function private.entry_of_coach();
 
-/* Refuses a day that has begun nowhere on Earth yet. People can weigh themselves while it is still yesterday in Israel. */
-create or replace function private.refuse_future_day() returns trigger
-language plpgsql as $$
-begin
-  if new.date > (now() at time zone 'Pacific/Kiritimati')::date then raise exception 'התאריך הזה עוד לא הגיע. בדוק אותו ונסה שוב.'; end if;
-  return new;
-end $$;
-
+-- Refuses a day that has begun nowhere on Earth yet. People can weigh themselves while it is still yesterday in Israel.
 create or replace trigger trg_refuse_future_day before insert or update of date on progress_entries
-  for each row when (current_user = 'signed_in') execute function private.refuse_future_day();
+  for each row when (current_user = 'signed_in' and new.date > (now() at time zone 'Pacific/Kiritimati')::date)
+  execute function private.refuse_row('התאריך הזה עוד לא הגיע. בדוק אותו ונסה שוב.');
 
 /* Copies the newest weigh-in to the trainee's `current_weight`, whoever entered it. A weight entered in a form stays
    until the next weigh-in; correcting an older day doesn't replace it. */

@@ -99,7 +99,7 @@ test('a new product shows in the shop once although its answer got lost, and a n
   const chosen = owner.waitForEvent('filechooser')
   await editor.getByRole('button', { name: 'הוסף תמונה' }).click()
   await (await chosen).setFiles('example/pictures/shop-shaker.webp')
-  const mend = await loseAnswer(owner, 'shop_products/insert')
+  const mend = await loseAnswer(owner, 'shop_products/upsert')
   await editor.getByRole('button', { name: '💾 שמור' }).click()
   await expect(editor.getByRole('alert')).toContainText('שגיאה')
   mend()

@@ -1556,10 +1556,6 @@ export interface Procedures {
     args: { p_email: string | null }
     result: string | null
   }
-  debts_to: {
-    args: { p_coach: string | null; p_clients: string[] | null }
-    result: { client_email: string | null; balance: number | null; open_months: number | null }[]
-  }
   decide_claim: {
     args: { p_id: number | null; p_status: string | null; p_for_months?: number[] | null }
     result: Tables['client_debt_transactions']['row'] | null
@@ -2128,10 +2124,6 @@ export interface Procedures {
   unread_messages: {
     args: object
     result: unknown
-  }
-  unsettled_deputies: {
-    args: { p_me: string | null }
-    result: string[]
   }
   update_own_last_seen: {
     args: object

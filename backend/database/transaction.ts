@@ -33,7 +33,8 @@ const SET_CALLER = `select set_config('role', $1, true), set_config('request.ema
 const SET_CALLER_BY_TOKEN = `select set_config('role', $1, true), set_config('request.email', coalesce((
   select a.email from identity.sessions s join identity.accounts a on a.id = s.account_id
   where s.id = $4 and a.email = $2 and (s.ends_at is null or s.ends_at > now())
-    and (s.lender is null or identity.opens(s.lender, a.email))), identity.refuse_token()), true),
+    and (s.lender is null or identity.opens(s.lender, a.email))),
+    private.refuse('The sign-in token is no longer valid', 'TOKEN')::text), true),
   ${SET_LIMIT}, set_config('request.session', $4::uuid::text, true)`
 
 /**

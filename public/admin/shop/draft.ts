@@ -2,7 +2,6 @@
 import type { Answer, NewRow } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { refusal } from '../../rows/answers.ts'
-import { hasValues } from '../../rows/latest.ts'
 import { newRequestKey } from '../../rows/once.ts'
 import { ask } from '../../ui/ask.ts'
 import { update } from '../../ui/draw.ts'
@@ -70,18 +69,16 @@ export async function save<Row extends object>(
   return why === null
 }
 
-/** Inserts a draft's new row. If an earlier press has stored it with other values, corrects them. */
-export async function add(
+/** Stores a draft's new row. If an earlier press has stored it with other values, corrects them. */
+export const add = (
   table: 'presenters' | 'shop_products',
   { stored, entry }: Draft<object>,
   typed: object,
-): Promise<Answer<unknown>> {
-  const rows = sb.from(table as 'presenters') // both tables have the only columns named here
-  const row = { ...stored, ...typed }
-  const answer = await rows.insert({ ...row, entry } as NewRow<'presenters'>).returning()
-  const added = answer.data?.[0]
-  return added && !hasValues(added, row) ? rows.update(row).eq('id', added.id).returning('id') : answer
-}
+): PromiseLike<Answer<unknown>> =>
+  sb
+    .from(table as 'presenters') // both tables have the only column named here
+    .upsert({ ...stored, ...typed, entry } as NewRow<'presenters'>, ['entry'])
+    .returning('id')
 
 export const refuse = (draft: Draft<object>, mistake: string): void => update(draft, { mistake })
 
