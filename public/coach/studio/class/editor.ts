@@ -139,10 +139,8 @@ function coachAndSeats(of: Opened, one: StudioClass): TemplateResult {
 
 function coachForm(of: Opened): TemplateResult {
   const { typed } = settings.draft(of)!
-  const { max_trainees } = typed
   const type = (change: Partial<Settings>) => settings.type(of, change)
   const save = async () => {
-    if ((max_trainees ?? 0) < 0) return
     const change = settings.changes(of) as Partial<StudioClass> // an emptied capacity is stored as 1
     if (settings.isTyped(of) && !(await changeClass(of, change))) return
     of.isSettingsOpen = false
@@ -157,7 +155,6 @@ function coachForm(of: Opened): TemplateResult {
         whole: true,
         step: 1,
         min: 1,
-        error: (max_trainees ?? 0) < 0 ? 'לפחות 1' : null,
         ...bindInput(typed, 'max_trainees', type),
       })}
       <button class="button main wide">💾 שמור</button>

@@ -62,7 +62,6 @@ export async function addStudioPackage(): Promise<void> {
   const name = sent.name.trim()
   if (!name) return toast('הזן שם חבילה', 'err')
   if (!count || count < 1) return toast(kind === 'sessions' ? 'הזן מס׳ אימונים' : 'הזן מס׳ חודשים', 'err')
-  if ((price ?? 0) < 0) return toast('המחיר לא יכול להיות שלילי', 'err')
   const row = {
     owner_email: panel.coachEmail,
     name,

@@ -71,28 +71,15 @@ const offer = (one: Package): TemplateResult =>
   })
 
 function form(): TemplateResult {
-  const { kind, count, price } = adding
-  const type = (change: Partial<typeof adding>) => update(adding, change)
+  const { kind } = adding
   const unit = kind === 'sessions' ? 'מס׳ אימונים' : 'מס׳ חודשים'
   return html`
     <form class="stack" novalidate @submit=${press(addStudioPackage)}>
       ${textField({ label: 'שם החבילה', maxLength: 60, ...bindInput(adding, 'name') })}
-      ${choice({ label: 'סוג החבילה', unseen: true, chosen: kind, choices: PACKAGE_KINDS, choose: (kind) => type({ kind }) })}
+      ${choice({ label: 'סוג החבילה', unseen: true, chosen: kind, choices: PACKAGE_KINDS, choose: (kind) => update(adding, { kind }) })}
       <div class="grid" style="--min: 130px">
-        ${numberField({
-          label: unit,
-          whole: true,
-          min: 1,
-          error: count !== null && count < 1 ? 'לפחות 1' : null,
-          ...bindInput(adding, 'count', type),
-        })}
-        ${moneyField({
-          label: 'מחיר ₪',
-          whole: true,
-          min: 0,
-          error: price !== null && price < 0 ? 'לפחות 0' : null,
-          ...bindInput(adding, 'price', type),
-        })}
+        ${numberField({ label: unit, whole: true, min: 1, ...bindInput(adding, 'count') })}
+        ${moneyField({ label: 'מחיר ₪', whole: true, min: 0, ...bindInput(adding, 'price') })}
       </div>
       <button class="button">+ הוסף חבילה</button>
     </form>`

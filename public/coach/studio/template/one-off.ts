@@ -8,14 +8,13 @@ import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
 import { update } from '../../../ui/draw.ts'
-import { bindChange, selectField, timeField } from '../../../ui/field.ts'
+import { bindChange, bindInput, numberField, selectField, timeField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek, shownWeek, week } from '../calendar/week.ts'
 import type { ClassType } from '../classes.ts'
 import { coachField } from '../studio.ts'
-import { seatsField, tooFew } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -58,7 +57,7 @@ function view(form: Form, types: readonly ClassType[], close: () => Promise<void
         change: (id) => update(form, { type: types.find((type) => type.id === id)! }),
       })}</div>
       ${timeField({ label: 'שעה', ...bindChange(form, 'time') })}
-      ${seatsField(form)}
+      ${numberField({ label: 'תפוסה', placeholder: 'תפוסה', whole: true, min: 1, ...bindInput(form, 'seats') })}
       <div class="whole">${coachField(bindChange(form, 'coach'))}</div>
       <button class="button main whole">הוסף שיעור</button>
     </form>`
@@ -66,8 +65,6 @@ function view(form: Form, types: readonly ClassType[], close: () => Promise<void
 
 async function addOneClass(form: Form, close: () => Promise<void>): Promise<void> {
   const { day, type, time, coach, seats } = form
-  const wrong = tooFew(seats, 1)
-  if (wrong) return toast(wrong, 'err')
   const start = studioMoment(day, time)
   const row = {
     owner_email: panel.coachEmail,

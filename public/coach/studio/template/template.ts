@@ -10,7 +10,7 @@ import { reading, together } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { weekdays } from '../../../ui/dates.ts'
-import { bindChange, selectField, timeField } from '../../../ui/field.ts'
+import { bindChange, bindInput, numberField, selectField, timeField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -20,7 +20,6 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { askTemplate, askTypes, type ClassType, colorMark, type Template } from '../classes.ts'
 import { coachField, coachText } from '../studio.ts'
-import { seatsField, tooFew } from './form.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -87,7 +86,7 @@ function addForm(form: Form, types: readonly ClassType[]): TemplateResult {
       })}
       ${timeField({ label: 'שעה', ...bindChange(form, 'time') })}
       ${coachField(bindChange(form, 'coach'), 'מאמן לפי סוג השיעור')}
-      ${seatsField(form, 'תפוסה (אופ׳)')}
+      ${numberField({ label: 'תפוסה', placeholder: 'תפוסה (אופ׳)', whole: true, min: 1, ...bindInput(form, 'seats') })}
       <button class="button main whole">+ הוסף לתבנית</button>
     </form>`
 }
@@ -100,8 +99,6 @@ async function addRecurring(form: Form, types: readonly ClassType[]): Promise<vo
   const sent = { ...form }
   const type = chosenType(sent, types)
   if (!type) return toast('קודם הגדר סוגי שיעורים 🎨', 'err')
-  const wrong = tooFew(sent.seats, 1)
-  if (wrong) return toast(wrong, 'err')
   const row = {
     owner_email: panel.coachEmail,
     class_type_id: type.id,

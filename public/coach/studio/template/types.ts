@@ -7,7 +7,7 @@ import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { changed, update } from '../../../ui/draw.ts'
+import { changed } from '../../../ui/draw.ts'
 import { bindChange, bindInput, numberField, textField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
@@ -18,7 +18,6 @@ import { panel } from '../../state.ts'
 import { openWeek } from '../calendar/week.ts'
 import { askTypes, type ClassType, colorMark } from '../classes.ts'
 import { coachField, coachText } from '../studio.ts'
-import { seatsField, tooFew } from './form.ts'
 import './template.css'
 
 const CLASS_COLORS = [
@@ -87,15 +86,8 @@ function addForm(form: Form): TemplateResult {
     <form class="studio-form" novalidate @submit=${press(() => addClassType(form))}>
       <div class="whole">${textField({ label: 'שם השיעור', placeholder: 'למשל: פילאטיס', maxLength: 60, ...bindInput(form, 'name') })}</div>
       <div class="whole">${coachField(bindChange(form, 'coach'), '— מאמן ברירת מחדל —')}</div>
-      ${seatsField(form)}
-      ${numberField({
-        label: 'משך',
-        placeholder: 'משך',
-        unit: 'דק׳',
-        whole: true,
-        error: tooFew(form.minutes, LEAST_MINUTES),
-        ...bindInput(form, 'minutes', (change) => update(form, change)),
-      })}
+      ${numberField({ label: 'תפוסה', placeholder: 'תפוסה', whole: true, min: 1, ...bindInput(form, 'seats') })}
+      ${numberField({ label: 'משך', placeholder: 'משך', unit: 'דק׳', whole: true, min: LEAST_MINUTES, ...bindInput(form, 'minutes') })}
       <div class="colors whole" role="radiogroup" aria-label="צבע">${CLASS_COLORS.map(
         ([value, name]) => html`
         <button
@@ -116,8 +108,7 @@ async function addClassType(form: Form): Promise<void> {
   const sent = { ...form }
   const name = sent.name.trim()
   if (!name) return toast('הזן שם שיעור', 'err')
-  const wrong = tooFew(sent.seats, 1) ?? tooFew(sent.minutes, LEAST_MINUTES)
-  if (wrong) return toast(wrong, 'err')
+  if (sent.minutes && sent.minutes < LEAST_MINUTES) return toast(`לפחות ${LEAST_MINUTES}`, 'err')
   const row = {
     owner_email: panel.coachEmail,
     name,
