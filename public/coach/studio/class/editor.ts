@@ -150,13 +150,7 @@ function coachForm(of: Opened): TemplateResult {
   return html`
     <form class="class-settings" novalidate @submit=${press(save)}>
       ${coachField(bindChange(typed, 'coach_email', type), '— ללא —')}
-      ${numberField({
-        label: 'תפוסה',
-        whole: true,
-        step: 1,
-        min: 1,
-        ...bindInput(typed, 'max_trainees', type),
-      })}
+      ${numberField({ label: 'תפוסה', whole: true, step: 1, min: 1, ...bindInput(typed, 'max_trainees', type) })}
       <button class="button main wide">💾 שמור</button>
     </form>`
 }
