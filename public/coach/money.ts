@@ -7,6 +7,7 @@ import { monthYear } from '../ui/dates.ts'
 import { untilShown } from '../ui/draw.ts'
 import { type Fold, fold } from '../ui/fold.ts'
 import { keepInView } from '../ui/keep-in-view.ts'
+import type { Section } from '../ui/sections.ts'
 import { accounts, changeAccount, loadAccount } from './accounts.ts'
 import { type Card, cardIsOpen, openCard } from './card.ts'
 import { type Package, panel } from './state.ts'
@@ -101,6 +102,12 @@ export function paidMonths(card: Card, payment?: DebtTransaction | null): string
     ? ` · שולם: ${months.map(({ period_start }) => monthYear(period_start)).join(', ')}`
     : ''
 }
+
+/** A section about money that deputies don't see. */
+export const moneySection = (id: string, line: (card: Card) => Omit<Line, 'id'>): Section<Card> => ({
+  id,
+  view: (card) => (card.isDeputy ? null : moneyLine(card, { id, ...line(card) })),
+})
 
 interface Line extends Pick<Fold, 'id' | 'icon' | 'title'> {
   summary(read: Money): unknown

@@ -6,30 +6,22 @@ import { press } from '../../../ui/button.ts'
 import { ago } from '../../../ui/dates.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTransaction, type Money, moneyLine } from '../../money.ts'
+import { type DebtTransaction, type Money, moneySection } from '../../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
 import { claimsIn, waitingClaims } from './claim.ts'
 import './debts.css'
 import { approveDebtClaim, rejectDebtClaim, resetDebtBalance } from './decide.ts'
 
-export const debtsSection: Section<Card> = {
-  id: 'debts',
-  view: (card) =>
-    card.isDeputy
-      ? null
-      : moneyLine(card, {
-          id: 'debts',
-          icon: '💳',
-          title: 'מצב כספי',
-          summary,
-          startsOpen: ({ ledger }) => claimsIn(ledger).length > 0,
-          body: (read) => debtCard(card, read),
-        }),
-}
+export const debtsSection = moneySection('debts', (card) => ({
+  icon: '💳',
+  title: 'מצב כספי',
+  summary,
+  startsOpen: ({ ledger }) => claimsIn(ledger).length > 0,
+  body: (read) => debtCard(card, read),
+}))
 
 function summary({ balance }: Money): unknown {
   const label = debtStatusLabel(balance)

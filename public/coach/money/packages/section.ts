@@ -12,29 +12,21 @@ import { fold } from '../../../ui/fold.ts'
 import { keyFigures } from '../../../ui/key-figures.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { bar } from '../../../ui/progress.ts'
-import type { Section } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, mayEdit } from '../../edit-rights.ts'
-import { changeMoney, money, moneyLine } from '../../money.ts'
+import { changeMoney, money, moneySection } from '../../money.ts'
 import type { Package } from '../../state.ts'
 import { packageForm } from './form.ts'
 import './packages.css'
 
-export const packageSection: Section<Card> = {
-  id: 'package',
-  view: (card) =>
-    card.isDeputy
-      ? null
-      : moneyLine(card, {
-          id: 'package',
-          icon: '📦',
-          title: 'חבילת מנוי',
-          summary: ({ package: bought }) => (bought ? statusOf(card, bought).label : 'אין חבילה פעילה'),
-          body: ({ package: bought }) => (bought ? packageCard(card, bought) : noPackage(card)),
-        }),
-}
+export const packageSection = moneySection('package', (card) => ({
+  icon: '📦',
+  title: 'חבילת מנוי',
+  summary: ({ package: bought }) => (bought ? statusOf(card, bought).label : 'אין חבילה פעילה'),
+  body: ({ package: bought }) => (bought ? packageCard(card, bought) : noPackage(card)),
+}))
 
 const statusOf = ({ trainee }: Card, { status }: Package) =>
   packageStatus(status, isFrozen(trainee.frozen_until))

@@ -4,35 +4,26 @@ import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { menuButton } from '../../../ui/menu.ts'
-import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { moneyLine, type Receipt } from '../../money.ts'
+import { moneySection, type Receipt } from '../../money.ts'
 import { cancelReceipt } from './cancel.ts'
 import { openReceiptModal } from './issue.ts'
 import { amountOn, printReceipt } from './print.ts'
 
 const SHOWN_FIRST = 6
 
-export const receiptsSection: Section<Card> = {
-  id: 'receipts',
-  view: (card) =>
-    card.isDeputy
-      ? null
-      : moneyLine(card, {
-          id: 'receipts',
-          icon: '🧾',
-          title: 'קבלות',
-          summary: ({ receipts }) => receipts.length || 'אין קבלות עדיין',
-          tools: () =>
-            html`<button class="button small" @click=${() => openReceiptModal(card)}>+ הנפק קבלה</button>`,
-          body({ receipts }) {
-            if (!receipts.length) return html`<p class="quiet">אין קבלות עדיין</p>`
-            const { shown, more } = firstFew(card, receipts, SHOWN_FIRST, 'קבלות')
-            return html`<ul class="list">${shown.map((receipt) => line(card, receipt))}</ul>${more}`
-          },
-        }),
-}
+export const receiptsSection = moneySection('receipts', (card) => ({
+  icon: '🧾',
+  title: 'קבלות',
+  summary: ({ receipts }) => receipts.length || 'אין קבלות עדיין',
+  tools: () => html`<button class="button small" @click=${() => openReceiptModal(card)}>+ הנפק קבלה</button>`,
+  body({ receipts }) {
+    if (!receipts.length) return html`<p class="quiet">אין קבלות עדיין</p>`
+    const { shown, more } = firstFew(card, receipts, SHOWN_FIRST, 'קבלות')
+    return html`<ul class="list">${shown.map((receipt) => line(card, receipt))}</ul>${more}`
+  },
+}))
 
 function line(card: Card, receipt: Receipt): TemplateResult {
   const { receipt_number, receipt_date, payment_method, description, amount } = receipt
