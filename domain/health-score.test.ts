@@ -39,5 +39,5 @@ test('each reason names the points it took off', () => {
     '💤 לא נכנס 8 ימים (−10)',
   ])
   expect(computeHealth(row, {}, now).reasons).toEqual(['✅ הכל נראה מצוין'])
-  expect(computeHealth(row, { hasEnded: true }, now).reasons).toEqual([])
+  expect(computeHealth(row, { needsCoach: true }, now).reasons).toEqual([])
 })

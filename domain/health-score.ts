@@ -29,8 +29,8 @@ export interface HealthFacts {
   debt?: number | null
   /** `status` of the newest package. */
   packageStatus?: string | null
-  /** True when the coaching has ended. A perfect score then doesn't say that all looks great. */
-  hasEnded?: boolean
+  /** True when an unread message waits or the coaching has ended. A perfect score then doesn't say that all looks great. */
+  needsCoach?: boolean
 }
 
 const DAY = 86_400_000
@@ -52,7 +52,7 @@ export function computeHealth(row: HealthRow, facts: HealthFacts, now = new Date
     found.reduce((rest, { points }) => rest - points, 100),
   )
   const reasons = found.map(({ points, reason }) => `${reason} (−${points})`)
-  if (!reasons.length && !facts.hasEnded) reasons.push('✅ הכל נראה מצוין')
+  if (!reasons.length && !facts.needsCoach) reasons.push('✅ הכל נראה מצוין')
   return { score, ...band(score), reasons }
 }
 

@@ -2,7 +2,7 @@
  * Formats and reads dates and times as people in Israel write them. A calendar day ("2026-12-05") is taken at local
  * noon: at midnight UTC it would be a different day in some time zones.
  */
-import { addMonths, atNoon, currentDay } from '../../domain/calendar.ts'
+import { addMonths, currentDay } from '../../domain/calendar.ts'
 import { withoutDirectionMarks } from '../../domain/direction-marks.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 
@@ -22,12 +22,8 @@ const padded = (part: number) => String(part).padStart(2, '0')
 export const date = digits((on) => `${on.getDate()}.${on.getMonth() + 1}.${on.getFullYear()}`)
 /** 05.12 */
 export const dayMonth = digits((on) => `${padded(on.getDate())}.${padded(on.getMonth() + 1)}`)
-/** 05.12.26 */
-export const shortDate = digits((on) => `${dayMonth(on)}.${padded(on.getFullYear() % 100)}`)
 /** יום שבת, 5 בדצמבר */
 export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' })
-/** 5/12 */
-export const dayAndMonth = (day: string): string => `${atNoon(day).getDate()}/${atNoon(day).getMonth() + 1}`
 /** ש׳ */
 export const weekdayLetter = style({ weekday: 'narrow' })
 /** שבת, 05.12 */
@@ -41,8 +37,8 @@ export const monthName = style({ month: 'long' })
 export const shortMonth = style({ month: 'short' })
 /** 18:05 */
 export const time = digits((at) => `${padded(at.getHours())}:${padded(at.getMinutes())}`)
-/** 05.12.26, 18:05 */
-export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when)}`
+/** 5.12.2026, 18:05 */
+export const dateTime = (when: When): string => `${date(when)}, ${time(when)}`
 
 /** Indexed as in `Date.getDay()`: Sunday is 0. */
 export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']

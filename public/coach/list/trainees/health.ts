@@ -5,6 +5,7 @@ import { computeHealth, type Health } from '../../../../domain/health-score.ts'
 import { accounts, loadClientDecorations } from '../../accounts.ts'
 import { churn, churnAlertOf } from '../../churn-alerts.ts'
 import { panel, type Trainee } from '../../state.ts'
+import { unreadOf } from '../../unread.ts'
 
 /** Returns null until the person has agreed and all data has loaded: with half of it, a trainee at risk could look fine. */
 export function healthOf(trainee: Trainee): Health | null {
@@ -14,7 +15,7 @@ export function healthOf(trainee: Trainee): Health | null {
   return computeHealth(trainee, {
     risk: churnAlertOf(trainee.email)?.risk_score,
     debt: known?.clientDebtMap.get(trainee.email),
-    hasEnded: (daysToEnd(trainee) ?? 0) < 0,
+    needsCoach: unreadOf(trainee.email) > 0 || (daysToEnd(trainee) ?? 0) < 0,
     packageStatus: hasPeriod(trainee) ? known?.clientPackageMap.get(trainee.email)?.status : null,
   })
 }
