@@ -16,11 +16,10 @@ import { hasRunningBuilds } from '../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../shared/credits/wallet.ts'
 import { waitForLibrary } from '../shared/libraries/late.ts'
 import { loadLibraries } from '../shared/libraries/load.ts'
-import { menuEditor, menuTools } from '../shared/menu-editor/editor.ts'
+import { menuEditor, menuHead } from '../shared/menu-editor/editor.ts'
 import { readMenu, setOpen } from '../shared/menu-editor/menu.ts'
 import { saveNutrition, waitsForButton } from '../shared/menu-editor/saving.ts'
-import { menuGist } from '../shared/menu-editor/sums.ts'
-import { planEditor, planGist, planTools } from '../shared/training-editor/editor.ts'
+import { planEditor, planHead } from '../shared/training-editor/editor.ts'
 import { isUnsaved, readTraining } from '../shared/training-editor/plan.ts'
 import { saveTraining } from '../shared/training-editor/saving.ts'
 import { ask, choose } from '../ui/ask.ts'
@@ -79,13 +78,8 @@ const editors = (self: Self): TemplateResult => html`
   </header>
   <main class="page" id="self-editors">
     ${foldCard({
-      id: 'training',
-      icon: '🏋️',
-      title: 'תוכנית אימונים',
-      summary: planGist(self.plan),
-      editor: true,
+      ...planHead(self.plan),
       startsOpen: true,
-      tools: planTools(self.plan),
       body: () => planEditor(self.plan, () => (self.plan.page.mayEdit() ? planBuilderOf(self) : nothing)),
     })}
     ${self.plan.page.mayEdit() || hasFailed(self) ? menu(self) : nothing}
@@ -94,13 +88,8 @@ const editors = (self: Self): TemplateResult => html`
 /** Rendered only once the plan above it has loaded, which would push it down. */
 const menu = (self: Self): TemplateResult =>
   foldCard({
-    id: 'menu',
-    icon: '🥗',
-    title: 'תפריט תזונה',
-    summary: menuGist(self.menu),
-    editor: true,
+    ...menuHead(self.menu),
     startsOpen: true,
-    tools: menuTools(self.menu),
     body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
   })
 

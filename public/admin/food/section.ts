@@ -1,9 +1,8 @@
 /** The menu section of a trainee's card. */
 import { nothing } from 'lit-html'
 import { withFoods } from '../../shared/libraries/foods.ts'
-import { menuEditor, menuTools } from '../../shared/menu-editor/editor.ts'
+import { menuEditor, menuHead } from '../../shared/menu-editor/editor.ts'
 import { readMenu } from '../../shared/menu-editor/menu.ts'
-import { menuGist } from '../../shared/menu-editor/sums.ts'
 import { fold } from '../../ui/fold.ts'
 import type { Section } from '../../ui/sections.ts'
 import type { Card } from '../trainees/opening.ts'
@@ -15,12 +14,7 @@ export const menuSection: Section<Card> = {
   view(card) {
     const menu = menuOf(card)
     return fold({
-      id: 'menu',
-      icon: '🥗',
-      title: 'תפריט תזונה',
-      summary: menuGist(menu),
-      editor: true,
-      tools: menuTools(menu),
+      ...menuHead(menu),
       body: () => [
         withFoods(writerOf(card), () => nothing),
         menuEditor(menu),

@@ -1,5 +1,5 @@
 /** The training plan section of a trainee's card. */
-import { planEditor, planGist, planTools } from '../../shared/training-editor/editor.ts'
+import { planEditor, planHead } from '../../shared/training-editor/editor.ts'
 import { readTraining } from '../../shared/training-editor/plan.ts'
 import { fold } from '../../ui/fold.ts'
 import { loadFailed, skeleton } from '../../ui/loading.ts'
@@ -14,12 +14,7 @@ export const trainingSection: Section<Card> = {
   view(card) {
     const plan = planOf(card)
     return fold({
-      id: 'training',
-      icon: '🏋️',
-      title: 'תוכנית אימונים',
-      summary: planGist(plan),
-      editor: true,
-      tools: planTools(plan),
+      ...planHead(plan),
       body: () => editor(card),
     })
   },

@@ -14,12 +14,22 @@ import { addMeal } from './meal-changes.ts'
 import { type EditedMenu, storedMenus } from './menu.ts'
 import { mergeBar, variableMenuSwitch } from './options.ts'
 import { asksForSaving, saveNutrition } from './saving.ts'
-import { menuSums } from './sums.ts'
+import { menuGist, menuSums } from './sums.ts'
 import { dayTargetsBar, syncMenuToClientTargets } from './targets.ts'
 import './editor.css'
 
+/** The line that opens as the editor: `fold({ ...menuHead(menu), body })`. */
+export const menuHead = (menu: EditedMenu) => ({
+  id: 'menu',
+  icon: '🥗',
+  title: 'תפריט תזונה',
+  summary: menuGist(menu),
+  editor: true,
+  tools: tools(menu),
+})
+
 /** Buttons in the section's header. An empty menu shows its buttons in `firstMeal` instead. */
-export const menuTools = (menu: EditedMenu): TemplateResult | typeof nothing =>
+const tools = (menu: EditedMenu): TemplateResult | typeof nothing =>
   menu.isRead && menu.page.mayEdit() && menu.now.plan.length
     ? html`
       <button class="button" aria-label="+ הוסף ארוחה" @click=${press(() => addMeal(menu))}>

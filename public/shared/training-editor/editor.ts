@@ -18,8 +18,18 @@ import { changePlan, type EditedPlan, isUnsaved, keepDraft, storedPlans } from '
 import { saveTraining } from './saving.ts'
 import './editor.css'
 
+/** The line that opens as the editor: `fold({ ...planHead(plan), body })`. */
+export const planHead = (plan: EditedPlan) => ({
+  id: 'training',
+  icon: '🏋️',
+  title: 'תוכנית אימונים',
+  summary: gist(plan),
+  editor: true,
+  tools: tools(plan),
+})
+
 /** Buttons in the section's header. An empty plan shows its buttons in `firstDay` instead. */
-export const planTools = (plan: EditedPlan): TemplateResult | typeof nothing =>
+const tools = (plan: EditedPlan): TemplateResult | typeof nothing =>
   plan.page.mayEdit() && plan.now.active.length
     ? html`
       <button class="button" aria-label="+ הוסף יום" @click=${press(() => addDay(plan))}>${plusIcon}<span class="only-desk">הוסף יום</span></button>
@@ -27,7 +37,7 @@ export const planTools = (plan: EditedPlan): TemplateResult | typeof nothing =>
     : nothing
 
 /** Summary in the header while the section is closed: "4 ימים · 23 תרגילים". */
-export function planGist(plan: EditedPlan): unknown {
+function gist(plan: EditedPlan): unknown {
   if (!plan.isRead) return storedPlans.failure(plan) ? 'לא נטענה' : nothing
   const { active } = plan.now
   if (!active.length) return 'אין תוכנית'

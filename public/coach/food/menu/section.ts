@@ -1,8 +1,7 @@
 /** The menu on a trainee's card: a line with its totals, which opens as its editor. */
 import { nothing } from 'lit-html'
-import { menuEditor, menuTools } from '../../../shared/menu-editor/editor.ts'
+import { menuEditor, menuHead } from '../../../shared/menu-editor/editor.ts'
 import { followStoredMenu, readMenu } from '../../../shared/menu-editor/menu.ts'
-import { menuGist } from '../../../shared/menu-editor/sums.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
@@ -16,14 +15,9 @@ export const menuSection: Section<Card> = {
     const menu = menuOf(card)
     const { isRead, now, page } = menu
     return fold({
-      id: 'menu',
-      icon: '🥗',
-      title: 'תפריט תזונה',
-      summary: menuGist(menu),
-      editor: true,
+      ...menuHead(menu),
       // Without a menu, writing one is the next step.
       startsOpen: isRead && !now.plan.length && page.mayEdit(),
-      tools: menuTools(menu),
       body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilderOn(card) : nothing],
     })
   },

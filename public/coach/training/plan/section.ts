@@ -1,7 +1,7 @@
 /** The training plan on a trainee's card: a line that says how large the plan is, and opens as its editor. */
 import { nothing } from 'lit-html'
 import { renderArchiveList } from '../../../shared/training-editor/archive.ts'
-import { planEditor, planGist, planTools } from '../../../shared/training-editor/editor.ts'
+import { planEditor, planHead } from '../../../shared/training-editor/editor.ts'
 import { followStoredPlan, readTraining } from '../../../shared/training-editor/plan.ts'
 import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -17,14 +17,9 @@ export const trainingSection: Section<Card> = {
     const plan = planOf(card)
     const { isRead, now, page } = plan
     return fold({
-      id: 'training',
-      icon: '🏋️',
-      title: 'תוכנית אימונים',
-      summary: planGist(plan),
-      editor: true,
+      ...planHead(plan),
       // Open if there is no plan yet, or a draft to continue with.
       startsOpen: isRead && page.mayEdit() && (!!plan.draft || !now.active.length),
-      tools: planTools(plan),
       body: () =>
         planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilders(card) : nothing]),
     })
