@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { oneRepMax } from '../domain/training/one-rep-max.ts'
+import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
-import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { storageWho } from '../domain/storage-folder.ts'
+import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, owner, studioCoach, trainee } from '../tests/people.ts'
-import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 

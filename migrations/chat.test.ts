@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { teamRecords } from '../domain/training/team-records.ts'
+import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
-import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 

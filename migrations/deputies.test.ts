@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
+import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
 import {
   coach,
@@ -10,7 +11,6 @@ import {
   studioCoach,
   trainee,
 } from '../tests/people.ts'
-import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 

@@ -4,9 +4,9 @@
  */
 import { expect, test } from 'vitest'
 import { addDays, addMonths } from '../domain/calendar.ts'
+import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach } from '../tests/people.ts'
-import { clockOf } from './clock.ts'
 
 const YEARS = Number(process.env.YEARS ?? 100)
 const SEED = Number(process.env.SEED ?? 1)

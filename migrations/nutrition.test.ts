@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, trainee } from '../tests/people.ts'
-import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 

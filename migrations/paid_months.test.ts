@@ -1,8 +1,8 @@
 /** Tests which charge asks for a month, which payment has paid it, and what the trainee owes in the end. */
 import { beforeEach, describe, expect, test } from 'vitest'
+import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
-import { clockOf } from './clock.ts'
 
 const db = await smallWorld()
 const goTo = await clockOf(db.sql)

@@ -1,9 +1,9 @@
 /** Tests how the payment schedule follows a trainee's plan. */
 import { beforeEach, expect, test } from 'vitest'
 import { addDays } from '../domain/calendar.ts'
+import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, otherCoach, owner, trainee } from '../tests/people.ts'
-import { clockOf } from './clock.ts'
 
 const db = await smallWorld()
 const goTo = await clockOf(db.sql)

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, otherCoach, otherTrainee, studioCoach, trainee } from '../tests/people.ts'
-import { whoMay } from './access.ts'
 
 const db = await smallWorld()
 await db.sql`update clients set sessions_remaining = 10`

@@ -2,8 +2,8 @@
 import type { Sql, TransactionSql } from 'postgres'
 import { expect, test } from 'vitest'
 import { setCaller } from '../backend/database/transaction.ts'
-import type { TestDatabase } from '../tests/database.ts'
-import * as people from '../tests/people.ts'
+import type { TestDatabase } from './database.ts'
+import * as people from './people.ts'
 
 const callers = {
   guest: '',
