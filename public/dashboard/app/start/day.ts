@@ -62,10 +62,7 @@ export function watchDays(): void {
   waitForMidnight()
 }
 
-/**
- * Runs when the trainee returns to the app. The coach may have changed the plan, the menu or the end date, and the
- * platform's owner may have removed the coach.
- */
+/** The coach may have changed the plan in the meantime, and the platform's owner may have removed the coach. */
 async function comeBack(): Promise<void> {
   if (currentDay() !== stage.today.date) return beginDay()
   void Promise.all([loadOwnRow(), checkCoachApproval(), readPlans(), loadWayToPanel()])
@@ -100,10 +97,7 @@ export async function readDay(): Promise<void> {
   await loadRest(readPlans())
 }
 
-/**
- * Starts the new day at midnight if the page is open. While the trainee is typing, it waits for a pause of a minute.
- * Focus alone doesn't count as typing.
- */
+/** Starts the new day at midnight if the page is open, but waits until nobody has typed for a minute. */
 function waitForMidnight(): void {
   const now = new Date()
   const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1)

@@ -18,10 +18,7 @@ import { app, type Cycle } from '../../state.ts'
 import { cycle, type PastCycle, pastCycles } from './cycle.ts'
 import './cycle.css'
 
-/**
- * Renders a foldable line. It starts open when the trainee came only for the cycle. The key keeps that state apart from
- * the line's state among other sections.
- */
+/** Starts open when the trainee came only for the cycle. The key keeps that state apart from the usual one. */
 const line = (section: Fold): TemplateResult =>
   html`<div class="surface">${keyed(isScoped(), fold(section))}</div>`
 

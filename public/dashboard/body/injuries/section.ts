@@ -57,10 +57,7 @@ function body(): TemplateResult {
   return status('🤖 מנתח את הפציעות מול התרגילים שלך...', 'busy')
 }
 
-/**
- * Asks the AI only when the card scrolls near the screen, to save requests. Must stay the same function on every
- * render, or lit-html would call it each time.
- */
+/** Asks the AI only near the screen, to save requests. With a new function for each render, it would ask each time. */
 const askWhenNear = (card?: Element): void => {
   if (card) whenNear(card, () => injuryGuidance())
 }

@@ -51,10 +51,7 @@ const threadOf = (tab: ChatTab, coach: string, rows: Omit<Thread, 'me' | 'kept'>
   },
 })
 
-/**
- * Decides which messages count as new. On a new device, these are all since the trainee's last visit, or since they
- * were added if they have never visited.
- */
+/** On a new device, messages since the trainee's last visit count as new, or all since they were added. */
 const keptFor = (tab: ChatTab, coach: string): Thread['kept'] => {
   const { last_seen, created_at } = app.clientData!
   return { key: `zv_chatseen_${tab}_${coach}_${app.currentEmail}`, before: last_seen ?? created_at }

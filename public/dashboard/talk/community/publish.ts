@@ -31,10 +31,7 @@ export async function attachFeedPhoto(): Promise<void> {
 
 export const setPhoto = (photo: Photo | null): void => update(draft, { photo })
 
-/**
- * Publishes the post. If the photo can't be uploaded, a text is published without it, and the trainee is told. A photo
- * without text waits for the next try.
- */
+/** Publishes the post, without its photo if that can't be uploaded. A photo without text waits for the next try. */
 export async function submitPost(): Promise<void> {
   if (await coachFreezeBlockedAsync()) return
   const { text, photo } = draft

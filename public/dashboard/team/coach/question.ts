@@ -1,7 +1,4 @@
-/**
- * Asks somebody who has a past here whether they want the coach who added them. Until they say yes, the coach sees nothing
- * of theirs, and the app stays closed.
- */
+/** Asks people with a past here whether they want the coach who added them. Until then, the coach sees nothing. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Procedures } from '../../../../backend/client/client.ts'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'

@@ -53,10 +53,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   tell(state, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
 }
 
-/**
- * Returns false if another plan was stored in the meantime, and the trainee keeps that one. `before` is the stored plan
- * as read when the build started.
- */
+/** Returns false if the trainee keeps another plan, which was stored since `before` was read. */
 async function store(
   state: BuilderState,
   document: StoredPlan<'training_plans'>,

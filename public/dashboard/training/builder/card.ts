@@ -1,7 +1,4 @@
-/**
- * The self-serve builder for trainees without a coach. The AI builds a plan here, and a menu in the editor. Trainees
- * pay for both with their own credits.
- */
+/** The self-serve builder. The AI builds a plan here, and a menu in the editor, paid with the trainee's credits. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { creditsText, MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { goalWord } from '../../../../domain/goal.ts'

@@ -1,7 +1,4 @@
-/**
- * The trainee's journal of one exercise: notes, targets for the next time, and pain. It is kept for later workouts. The
- * coach can read and answer the notes.
- */
+/** The trainee's journal of one exercise: notes, targets for the next time, and pain. The coach can answer. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { exerciseKey, noteIcon } from '../../../../domain/training/exercise-notes.ts'
 import { reading } from '../../../rows/reading.ts'

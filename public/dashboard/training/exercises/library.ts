@@ -1,7 +1,4 @@
-/**
- * The exercise library of the trainee's app. It loads right after the home screen, because the trainee may need to swap
- * an exercise offline.
- */
+/** The exercise library. It loads right after the home screen: trainees may need to swap an exercise offline. */
 import type { CustomExerciseRow, ExerciseFileRecord } from '../../../../domain/training/exercise-library.ts'
 import {
   findExercise as findIn,

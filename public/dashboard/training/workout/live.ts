@@ -1,7 +1,4 @@
-/**
- * The open workout and its changes. A change replaces the session and never modifies it, so a workout that is being
- * sent stays as it was when "finish" was pressed.
- */
+/** The open workout. A change replaces the session, so that one that is being sent stays as it was. */
 import { counted } from '../../../../domain/numbers.ts'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
 import type { TrainedBefore } from '../../../../domain/training/progression.ts'
@@ -84,10 +81,7 @@ export const trainedBefore = (): TrainedBefore => ({
   isIncomplete: !logs.of(app) || cycle.of(app) === undefined,
 })
 
-/**
- * Completes suggestions that were made before the earlier workouts had loaded, as soon as they have. Call it after
- * opening a workout or replacing an exercise.
- */
+/** Completes suggestions that lacked the earlier workouts. Call it after opening one or swapping an exercise. */
 export async function suggestWhenKnown(): Promise<void> {
   const { workout } = live
   if (!workout?.session.exercises.some(({ lacksHistory }) => lacksHistory)) return

@@ -1,7 +1,4 @@
-/**
- * Sends workouts that were finished offline. The app tries it at each start, and when the connection is back. Until
- * they are sent, the home screen lists them.
- */
+/** Sends workouts that were finished offline. Until they are sent, the home screen lists them. */
 import { html, type TemplateResult } from 'lit-html'
 import { whenOnline } from '../../../device/connection.ts'
 import { homeLine } from '../../home-line.ts'
