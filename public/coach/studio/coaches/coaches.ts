@@ -1,18 +1,26 @@
-/** The studio's coaches: creates and removes their accounts, and counts the hours that each teaches this month. */
+/** The tab for the studio's coaches: creates and removes their accounts, and counts the hours that each teaches. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { localPart } from '../../../../domain/address.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
+import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
 import { mapAnswer, reading, together } from '../../../rows/reading.ts'
 import { studioCoachCall } from '../../../session/session.ts'
 import { ask, askText } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { bindInput, textField } from '../../../ui/field.ts'
+import { foldCard } from '../../../ui/fold.ts'
+import { listRow } from '../../../ui/list-row.ts'
+import { empty } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { studio, studioCoaches } from '../studio.ts'
 
 /** The coaches' names, and the hours of their classes this month, including future ones. */
-export const work = reading(async (of: typeof studio) => {
+const work = reading(async (of: typeof studio) => {
   const emails = studioCoaches.of(of)?.map(({ coach_email }) => coach_email) ?? []
   const { from, to } = monthSpan()
   const read = await together({
@@ -38,14 +46,54 @@ export async function loadCoachesTab(): Promise<void> {
 }
 
 const blank = () => ({ name: '', email: '', password: '' })
-export const adding = blank()
+const adding = blank()
+
+export const coachesView = (): unknown =>
+  studioCoaches.view(
+    studio,
+    'רשימת המאמנים לא נטענה',
+    (coaches) => html`
+      <section class="card">
+        <h2>👥 המאמנים שלי</h2>
+        <p class="quiet">אתה יוצר לכל מאמן שם משתמש וסיסמה — הוא נכנס עם הפרטים האלה ומשבץ ליומן.</p>
+        ${
+          coaches.length
+            ? html`<ul class="list">${coaches.map(({ coach_email }) => row(coach_email))}</ul>`
+            : empty({ icon: '👥', text: 'אין מאמנים בסטודיו עדיין' })
+        }
+        ${work.failure(studio) ? work.view(studio, 'השעות לא נטענו', () => nothing) : nothing}
+      </section>
+      ${foldCard({ id: 'studio-coach', icon: '➕', title: 'מאמן חדש', startsOpen: !coaches.length, body: form })}`,
+    5,
+  )
+
+function row(email: string): TemplateResult {
+  const read = work.of(studio)
+  return listRow({
+    title: html`<bdi>${read?.names.get(email)?.trim() || localPart(email)}</bdi>`,
+    note: html`<bdi dir="ltr">${email}</bdi><br>🕐 ${read ? counted(read.hours.get(email) ?? 0, 'שעה אחת שובצה', 'שעות שובצו') : '— שעות שובצו'} החודש`,
+    actions: html`
+      <button class="button" @click=${press(() => setStudioCoachPassword(email))}>🔑 סיסמה</button>
+      <button class="button bare" @click=${press(() => removeStudioCoach(email))}>הסר</button>`,
+  })
+}
+
+function form(): TemplateResult {
+  return html`
+    <form class="stack" novalidate autocomplete="off" @submit=${press(createStudioCoach)}>
+      ${textField({ label: 'שם המאמן', maxLength: 60, ...bindInput(adding, 'name') })}
+      ${textField({ label: 'מייל (שם משתמש)', type: 'email', ...bindInput(adding, 'email') })}
+      ${textField({ label: 'סיסמה (6+ תווים)', type: 'password', autocomplete: 'new-password', ...bindInput(adding, 'password') })}
+      <button class="button">+ צור מאמן</button>
+    </form>`
+}
 
 const TOO_SHORT = 'סיסמה חייבת 6 תווים לפחות'
 
 /** New coaches whose creation got no answer. Their account may exist, so the next try sets its password instead. */
 const unanswered = new Set<string>()
 
-export async function createStudioCoach(): Promise<void> {
+async function createStudioCoach(): Promise<void> {
   if (!requireEdit()) return
   const sent = { ...adding }
   const { password } = sent
@@ -68,7 +116,7 @@ export async function createStudioCoach(): Promise<void> {
 /** Passwords that were typed but not stored, by the coach's email. The dialog offers them again on the next try. */
 const typedFor = new Map<string, string>()
 
-export async function setStudioCoachPassword(email: string): Promise<void> {
+async function setStudioCoachPassword(email: string): Promise<void> {
   if (!requireEdit()) return
   const password = await askText(`סיסמה חדשה ל-${email} (6+ תווים):`, {
     type: 'password',
@@ -86,7 +134,7 @@ export async function setStudioCoachPassword(email: string): Promise<void> {
   toast('הסיסמה עודכנה ✓')
 }
 
-export async function removeStudioCoach(email: string): Promise<void> {
+async function removeStudioCoach(email: string): Promise<void> {
   if (!requireEdit()) return
   const question = `להסיר את ${email} מהסטודיו?\nאי אפשר יהיה להוסיף אותו שוב. השיעורים שלו נשארים על שמו.`
   if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
