@@ -1,6 +1,6 @@
 /** Foods and amounts for the AI stand-in: reads those in a request, and finds amounts that meet its targets. */
 import { amountOf, measured } from '../../../domain/nutrition/food-amounts.ts'
-import type { Food, Foods } from '../../../domain/nutrition/foods.ts'
+import { type Food, type Foods, valuesIn } from '../../../domain/nutrition/foods.ts'
 import {
   type Meal,
   type MealItem,
@@ -10,6 +10,7 @@ import {
   type Values,
   valuesFrom,
 } from '../../../domain/nutrition/menu.ts'
+import { unitDisplay } from '../../../domain/nutrition/units.ts'
 
 const FOOD = /^([^|\n]+)(?:\|([\d.]+))?\|([\d.]+)\|([\d.]+)\|([\d.]+)\|([\d.]+)(?: \{(.+)\})?$/gm
 
@@ -35,6 +36,7 @@ export const foodsIn = (text: string): Food[] =>
 
 const AMOUNT =
   /(\d+(?:\.\d+)?) ?((?:גרם|ג׳|כפיות|כפית|כפות|כף|כוסות|כוס|פרוסות|פרוסה|יחידות|יחידה)(?!\p{L}))?/u
+
 /** Stands for a food that no list has. */
 export const UNKNOWN: Food = { id: 0, name: '', calories: 150, protein: 8, carbs: 15, fat: 6 }
 
@@ -52,15 +54,19 @@ export function fittedMenu(menu: readonly Meal[], targets: Values, foods: Foods 
   const items = menu.flatMap((meal) => meal.items)
   const size = targets.calories ? targets.calories / macroSum(items).calories : 1
   const portions = items.map((item) => {
-    const { unit, count } = amountOf(item, foods)
-    const food = { ...UNKNOWN, ...valuesFrom((value) => (100 * item[value]) / (count * unit.grams)) }
+    const { unit, count: before } = amountOf(item, foods)
+    const per100 = valuesFrom((value) => (100 * item[value]) / (before * unit.grams))
     const step = unit.grams === 1 ? 5 : 0.5
-    return {
-      usual: Math.max(1, Math.round((count * size) / step)),
-      in: (steps: number) => ({ ...measured(item, food, unit, steps * step), food: item.food }),
+    const inSteps = (steps: number): MealItem => {
+      const count = steps * step
+      const grams = Math.round(count * unit.grams)
+      const measure = unit.grams === 1 ? '' : ` (${grams} גרם)`
+      const quantity = `${count} ${unitDisplay(unit.name, count)}${measure}`
+      return { ...item, ...valuesIn(per100, grams), quantity }
     }
+    return { usual: Math.max(1, Math.round((before * size) / step)), inSteps }
   })
-  const itemsIn = (amounts: readonly number[]) => portions.map((portion, i) => portion.in(amounts[i]!))
+  const itemsIn = (amounts: readonly number[]) => portions.map((portion, i) => portion.inSteps(amounts[i]!))
   /** Squares make a large deviation weigh most. */
   const distance = (amounts: readonly number[]) => {
     const sums = macroSum(itemsIn(amounts))

@@ -32,11 +32,6 @@ export const photoPlan: Kind = {
       exercises: days[index]!.map((name) => ({
         name,
         sets: ['warm_up', 'working', 'working'].map((set_type) => ({ ...set, set_type })),
-        technique: 'none',
-        rest_time: 90,
-        video_url: '',
-        description: '',
-        linked_next: false,
       })),
     }))
   },
