@@ -1,6 +1,6 @@
 /** A trainee's hormone cycle, as coach and trainee see it: status, goal, compounds and current week. */
 import { currentDay, daysBetween } from './calendar.ts'
-import { recordsIn, textOf } from './json.ts'
+import { lookUp, recordsIn, textOf } from './json.ts'
 
 export const CYCLE_STATUS = {
   natural: 'טבעי',
@@ -21,12 +21,8 @@ export const CYCLE_GOALS = {
   general: 'כללי',
 } as const
 
-/** Returns the word for a stored code, or the code itself when it has none. */
-const wordOf = (words: Readonly<Record<string, string>>, code: string): string =>
-  Object.hasOwn(words, code) ? words[code]! : code
-
-export const statusWord = (status: string): string => wordOf(CYCLE_STATUS, status)
-export const cycleGoalWord = (goal: string): string => wordOf(CYCLE_GOALS, goal)
+export const statusWord = (status: string): string => lookUp(CYCLE_STATUS, status) ?? status
+export const cycleGoalWord = (goal: string): string => lookUp(CYCLE_GOALS, goal) ?? goal
 
 /** A compound as typed. The dose includes its unit; `inj_per_week` should be a number but may be any text. */
 export interface Compound {

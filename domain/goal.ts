@@ -1,4 +1,6 @@
 /** The words for a trainee's goal in AI prompts. */
+import { lookUp } from './json.ts'
+
 const GOAL_WORDS: Readonly<Record<string, string>> = {
   cut: 'חיטוב',
   mass: 'מסה',
@@ -7,4 +9,4 @@ const GOAL_WORDS: Readonly<Record<string, string>> = {
 }
 
 /** Returns the word for a stored goal, or the goal itself when it has none. */
-export const goalWord = (goal: string): string => (Object.hasOwn(GOAL_WORDS, goal) ? GOAL_WORDS[goal]! : goal)
+export const goalWord = (goal: string): string => lookUp(GOAL_WORDS, goal) ?? goal

@@ -17,6 +17,12 @@ export const recordIn = (value: unknown): Record<string, unknown> =>
 export const numbersIn = (value: unknown): Record<string, number> =>
   Object.fromEntries(Object.entries(recordIn(value)).map(([name, number]) => [name, numberOf(number)]))
 
+/** Looks up a key that somebody else wrote. Inherited names, such as "constructor", have no value. */
+export const lookUp = <Value>(
+  record: Readonly<Record<string, Value>>,
+  key: string | null | undefined,
+): Value | undefined => (key && Object.hasOwn(record, key) ? record[key] : undefined)
+
 /** Returns the list's objects and leaves out all other items. */
 export const recordsIn = (list: unknown): Record<string, unknown>[] =>
   Array.isArray(list) ? list.filter((record) => typeof record === 'object' && record !== null) : []

@@ -1,4 +1,5 @@
 /** A trainee's package: the label and colour of its status, the unpaid amount, and the meetings left. */
+import { lookUp } from './json.ts'
 
 /** The package lengths on sale, in months, with their labels. */
 export const PACKAGE_MONTHS = [
@@ -25,8 +26,8 @@ export function packageStatus(
   isFrozen: boolean,
   unknown = '⚪ אין חבילה',
 ) {
-  const shown = isFrozen && (status === 'active' || status === 'expiring') ? 'frozen' : (status ?? '')
-  return Object.hasOwn(statuses, shown) ? statuses[shown]! : { label: unknown, tone: '' }
+  const shown = isFrozen && (status === 'active' || status === 'expiring') ? 'frozen' : status
+  return lookUp(statuses, shown) ?? { label: unknown, tone: '' }
 }
 
 interface Bought {

@@ -1,7 +1,7 @@
 /** Plan types, their length in months, and the price a trainee pays. Amounts are in shekels. */
 import { amounts } from './amounts.ts'
 import { addMonths } from './calendar.ts'
-import { numbersIn, recordIn, textOf } from './json.ts'
+import { lookUp, numbersIn, recordIn, textOf } from './json.ts'
 
 /**
  * Months by plan type. The database stores the plan type as these Hebrew words. Any other type is a manual plan:
@@ -9,8 +9,7 @@ import { numbersIn, recordIn, textOf } from './json.ts'
  */
 export const PLAN_MONTHS: Readonly<Record<string, number>> = amounts.planMonths
 
-export const planMonths = (planType: string | null | undefined): number =>
-  planType && Object.hasOwn(PLAN_MONTHS, planType) ? PLAN_MONTHS[planType]! : 0
+export const planMonths = (planType: string | null | undefined): number => lookUp(PLAN_MONTHS, planType) ?? 0
 
 /** Returns the end date of a period that starts on `start`, or null for a manual plan. */
 export function planEnd(

@@ -2,7 +2,7 @@
  * Compares a deputy's proposed plan or menu with the current one, so that the senior coach can review the changes.
  * Compares everything that would be stored. Changes that a line's own text doesn't show are named in `also`.
  */
-import { textOf } from './json.ts'
+import { lookUp, textOf } from './json.ts'
 import { type Meal, type MealItem, stripNonMeals, VALUES } from './nutrition/menu.ts'
 import { type Day, type Exercise, openDays, readPlan } from './training/plan.ts'
 import { type SetRecord, secondsOf, setTypeOf } from './training/sets.ts'
@@ -84,7 +84,7 @@ const differing = (after: object, before: object): string[] =>
   )
 
 const wordsFor = (keys: readonly string[]): string[] => [
-  ...new Set(keys.map((key) => (Object.hasOwn(WORDS, key) ? WORDS[key]! : OTHER))),
+  ...new Set(keys.map((key) => lookUp(WORDS, key) ?? OTHER)),
 ]
 
 const daysOf = (plan: unknown, site: string): Part[] => {

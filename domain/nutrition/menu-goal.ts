@@ -1,6 +1,7 @@
 /**
  * The goal for which a menu is built. It defaults to the goal on the trainee's card, but the coach may choose another.
  */
+import { lookUp } from '../json.ts'
 
 export const MENU_GOALS: Readonly<Record<string, string>> = {
   cut: '🔥 חיטוב',
@@ -17,11 +18,10 @@ const GOAL_NAMES: Readonly<Record<string, string>> = {
   powerlifting: 'פאוורליפטינג',
 }
 
-const nameOf = (goal: string): string | undefined =>
-  Object.hasOwn(GOAL_NAMES, goal) ? GOAL_NAMES[goal] : undefined
+const nameOf = (goal: string) => lookUp(GOAL_NAMES, goal)
 
 /** Returns the card's goal if menus can be built for it, or else an empty text. */
-export const menuGoalOf = (cardGoal: string): string => (Object.hasOwn(MENU_GOALS, cardGoal) ? cardGoal : '')
+export const menuGoalOf = (cardGoal: string): string => (lookUp(MENU_GOALS, cardGoal) ? cardGoal : '')
 
 interface GoalHint {
   text: string

@@ -3,7 +3,7 @@
  * AI among them, and from older versions. `stripNonMeals` converts them to complete records, and every menu that a page
  * or an AI prompt uses must pass through it.
  */
-import { numberOf, numbersIn, readAs, recordsIn, textOf } from '../json.ts'
+import { lookUp, numberOf, numbersIn, readAs, recordsIn, textOf } from '../json.ts'
 import { withNames } from '../names.ts'
 
 /** Calories in kcal, and the three macros in grams. */
@@ -100,8 +100,7 @@ export const MEAL_KINDS: Readonly<Record<string, string>> = {
 }
 
 /** The emoji of a kind of meal. Stored kinds may be any text. */
-export const mealKindIcon = (kind: string): string =>
-  Object.hasOwn(MEAL_KINDS, kind) ? MEAL_KINDS[kind]!.split(' ')[0]! : '🍴'
+export const mealKindIcon = (kind: string): string => lookUp(MEAL_KINDS, kind)?.split(' ')[0] ?? '🍴'
 
 export const DAY_KINDS: Readonly<Record<DayKind, string>> = {
   training: '🏋️ יום אימון',
@@ -139,8 +138,7 @@ export const withMealNames = (menu: readonly Meal[]): Meal[] =>
     (meal, nth) => `${kindWord(mealKind(meal))}${nth > 1 ? ` ${nth}` : ''}`,
   )
 
-const kindWord = (kind: string): string =>
-  Object.hasOwn(MEAL_KINDS, kind) ? MEAL_KINDS[kind]!.replace(/^\S+ /, '') : 'ארוחה'
+const kindWord = (kind: string): string => lookUp(MEAL_KINDS, kind)?.replace(/^\S+ /, '') ?? 'ארוחה'
 
 /** The AI's lists of other foods for a meal. They become alternatives of its items. */
 export type AnsweredOptions = Record<`${Role}_options`, string[]>

@@ -7,7 +7,7 @@ import { isVegetable } from './food-category.ts'
 import { findFood, typedFood } from './food-names.ts'
 import { type Food, type Foods, tenths, valuesIn } from './foods.ts'
 import { type Meal, type MealItem, type MealOption, macroSum, newItem, type Role } from './menu.ts'
-import { type Outcome, refused } from './options.ts'
+import { done, type Outcome, refused } from './options.ts'
 import { itemRole, ROLE_MIN, VALUE_LABEL } from './roles.ts'
 import { GRAM } from './units.ts'
 
@@ -71,7 +71,7 @@ export function swapVariantItem(
 /** Resizes one item so that the option has the same calories as the first one. Prefers carbohydrates, then fat. */
 export function balanceVariant(meal: Meal, option: MealOption, foods: Foods): Outcome<MealOption> {
   const missing = macroSum(meal.items).calories - macroSum(option.items).calories
-  if (Math.abs(missing) < 5) return { text: 'האופציה כבר מאוזנת', kind: 'ok' }
+  if (Math.abs(missing) < 5) return done('האופציה כבר מאוזנת')
   const roles = option.items.map(itemRole)
   const index = (['carbs', 'fat', 'protein'] as const)
     .map((role) => roles.indexOf(role))
@@ -82,11 +82,7 @@ export function balanceVariant(meal: Meal, option: MealOption, foods: Foods): Ou
   if (!food?.calories) return refused('המזון לא נמצא במאגר')
   const grams = Math.round(weightOf(item, food, foods) + (missing / food.calories) * 100)
   if (grams <= 0) return refused('לא ניתן לאזן — הפער גדול מדי')
-  return {
-    changed: withItem(option, index, measured(item, food, GRAM, grams)),
-    text: 'האופציה אוזנה ✓',
-    kind: 'ok',
-  }
+  return done('האופציה אוזנה ✓', withItem(option, index, measured(item, food, GRAM, grams)))
 }
 
 /** Returns how many more grams of fat an option has than the first one. */
@@ -96,7 +92,7 @@ export const fatExcess = (meal: Meal, option: MealOption): number =>
 /** Removes excess fat from the option's separate source of fat. Never reduces a food that replaces a protein source. */
 export function trimFat(meal: Meal, option: MealOption, foods: Foods): Outcome<MealOption> {
   const excess = fatExcess(meal, option)
-  if (excess <= 0.5) return { text: 'אין עודף שומן באופציה הזו', kind: 'ok' }
+  if (excess <= 0.5) return done('אין עודף שומן באופציה הזו')
   const index = option.items.findIndex(
     (item, i) => itemRole(item) === 'fat' && optionItemRole(meal, option, i) === 'fat',
   )
@@ -107,17 +103,9 @@ export function trimFat(meal: Meal, option: MealOption, foods: Foods): Outcome<M
   const grams = Math.round(weightOf(item, food, foods) - (excess / food.fat) * 100)
   if (grams <= 4) {
     const items = option.items.filter((_, i) => i !== index)
-    return {
-      changed: { ...option, items },
-      text: `"${item.food}" הוסר — השומן מגיע ממקור החלבון`,
-      kind: 'ok',
-    }
+    return done(`"${item.food}" הוסר — השומן מגיע ממקור החלבון`, { ...option, items })
   }
-  return {
-    changed: withItem(option, index, measured(item, food, GRAM, grams)),
-    text: `השומן הופחת ל-${grams} גרם ✓`,
-    kind: 'ok',
-  }
+  return done(`השומן הופחת ל-${grams} גרם ✓`, withItem(option, index, measured(item, food, GRAM, grams)))
 }
 
 const weightOf = (item: MealItem, food: Food, foods: Foods): number =>

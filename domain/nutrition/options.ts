@@ -2,6 +2,7 @@
  * A meal's options: complete versions of it, of which the trainee eats one a day. Older menus store each option as a
  * separate meal, "ארוחת בוקר — אופציה 2". These functions merge such meals into one, and split them again.
  */
+import { lookUp } from '../json.ts'
 import { counted } from '../numbers.ts'
 import { dayKindOf, MEAL_KINDS, type Meal, type MealItem, type MealOption, mealKind } from './menu.ts'
 import { itemRole } from './roles.ts'
@@ -14,6 +15,7 @@ export interface Outcome<Of> {
 }
 
 export const refused = (text: string) => ({ text, kind: 'err' }) as const
+export const done = <Of>(text: string, changed?: Of): Outcome<Of> => ({ changed, text, kind: 'ok' })
 
 /** Matches meal names with an option number: "בוקר — אופציה 2", "בוקר (אופצייה 2)". */
 const OPTION_NAME = /^(.+?)\s*[—–:(-]+\s*אופצי[יה]?ה\s*(\d+)[\s)]*$/
@@ -63,11 +65,7 @@ export function mergeMealDown(menu: readonly Meal[], index: number): Outcome<Mea
     return refused(`אי אפשר למזג ${one} עם ${other} — סוג ארוחה שונה`)
   }
   const merged = { ...joined(meal, next), meal: mealBaseName(meal.meal) }
-  return {
-    changed: menu.toSpliced(index, 2, merged),
-    text: `מוזג — ${optionCount(merged)} אופציות ב${merged.meal}`,
-    kind: 'ok',
-  }
+  return done(`מוזג — ${optionCount(merged)} אופציות ב${merged.meal}`, menu.toSpliced(index, 2, merged))
 }
 
 /** Turns each option into a separate meal. Their names have option numbers, so that `mergeGroups` can find them. */
@@ -77,19 +75,11 @@ export function splitMealOptions(menu: readonly Meal[], index: number): Outcome<
   const { variants, ...first } = meal
   if (!variants?.length) return refused('אין אופציות לפצל בארוחה הזו')
   const name = (number: number) => `${mealBaseName(meal.meal)} — אופציה ${number}`
-  const others = variants.map(
-    ({ items }, i): Meal => ({
-      meal: name(i + 2),
-      ...(meal.meal_type && { meal_type: meal.meal_type }),
-      day_type: dayKindOf(meal),
-      items: structuredClone(items),
-    }),
-  )
-  return {
-    changed: menu.toSpliced(index, 1, { ...first, meal: name(1) }, ...others),
-    text: `${optionCount(meal)} ארוחות נפרדות ✓`,
-    kind: 'ok',
-  }
+  const others = variants.map(({ items }, i): Meal => {
+    return { ...first, meal: name(i + 2), day_type: dayKindOf(meal), items: structuredClone(items) }
+  })
+  const split = menu.toSpliced(index, 1, { ...first, meal: name(1) }, ...others)
+  return done(`${optionCount(meal)} ארוחות נפרדות ✓`, split)
 }
 
 /**
@@ -123,26 +113,19 @@ export const mergeableKinds = (menu: readonly Meal[]): string[] => [
   ...new Set(mergeGroups(menu).map(({ choice }) => choice)),
 ]
 
-export const kindLabel = (kind: string): string =>
-  Object.hasOwn(MEAL_KINDS, kind) ? MEAL_KINDS[kind]! : kind
+export const kindLabel = (kind: string): string => lookUp(MEAL_KINDS, kind) ?? kind
 
 /** Merges all options of one kind of meal. Each merged meal takes the position of the group's first meal. */
 export function autoMergeOptions(menu: readonly Meal[], choice: string): Outcome<Meal[]> {
   const groups = mergeGroups(menu, choice)
   if (!groups.length) return refused('לא נמצאו ארוחות בשם "… אופציה 2" למיזוג')
-  const groupOf = new Map(groups.flatMap((group) => group.meals.map((meal) => [meal, group])))
-  const done = new Set<MergeGroup>()
-  const changed = menu.flatMap((meal) => {
-    const group = groupOf.get(meal)
-    if (!group) return [meal]
-    if (done.has(group)) return []
-    done.add(group)
-    const merged = group.meals.reduce(joined)
-    return [{ ...merged, meal: mealBaseName(merged.meal) }]
+  const merged = menu.flatMap((meal) => {
+    const group = groups.find(({ meals }) => meals.includes(meal))?.meals
+    if (!group) return meal
+    const whole = group.reduce(joined)
+    const isFirst = meal === menu.find((other) => group.includes(other))
+    return isFirst ? { ...whole, meal: mealBaseName(whole.meal) } : []
   })
-  return {
-    changed,
-    text: `${counted(groups.length, 'ארוחה אחת אוחדה', 'ארוחות אוחדו')} — אפשר לבטל בכפתור ↩`,
-    kind: 'ok',
-  }
+  const count = counted(groups.length, 'ארוחה אחת אוחדה', 'ארוחות אוחדו')
+  return done(`${count} — אפשר לבטל בכפתור ↩`, merged)
 }

@@ -1,5 +1,5 @@
 /** The sets of an exercise: their types, numbering and defaults, and the rules for editing them. */
-import { numberOf, readAs, textOf } from '../json.ts'
+import { lookUp, numberOf, readAs, textOf } from '../json.ts'
 
 type SetType = 'warm_up' | 'working' | 'failure' | 'drop' | 'timed'
 
@@ -51,7 +51,7 @@ export const secondsOf = ({ work_seconds }: { work_seconds?: number | null }): n
 /** Returns the set's type under its current name. A missing type is a working set. Unknown names are returned as is. */
 export function setTypeOf(set: { set_type?: string | null }): string {
   const type = set.set_type || 'working'
-  return Object.hasOwn(SET_TYPE_ALIAS, type) ? SET_TYPE_ALIAS[type]! : type
+  return lookUp(SET_TYPE_ALIAS, type) ?? type
 }
 
 /** Working sets and those to failure are of one kind, because coaches turn one into the other. */

@@ -3,6 +3,7 @@
  * leads to the sign-in page, where they ask for a link, and not to a link that expires.
  */
 import { storedAddress } from '../../domain/address.ts'
+import { lookUp } from '../../domain/json.ts'
 import { letter } from '../../domain/letter.ts'
 import { FunctionError, type ServerFunction, text } from '../function.ts'
 
@@ -32,7 +33,7 @@ export default {
   admits: 'signed-in',
   async answer({ caller, body, outside, settings: { adminEmail, siteUrl } }) {
     if (caller !== adminEmail) throw new FunctionError(403, 'forbidden')
-    const news = Object.hasOwn(NEWS, text(body.as)) && NEWS[text(body.as)]
+    const news = lookUp(NEWS, text(body.as))
     const to = storedAddress(text(body.email))
     if (!news || !to) throw new FunctionError(400, 'bad input')
     const { subject, path, ...words } = news
