@@ -34,14 +34,7 @@ export const periodLabel = (months: number): string => counted(months, 'חודש
 /** Shorter labels for lists. */
 export const SHORT_PERIODS: Readonly<Record<number, string>> = { 1: 'חודש', 3: '3 חודשים', 6: '6 חודשים' }
 
-export const newSalePlan = (id: string): SalePlan => ({
-  id,
-  months: 0,
-  price: 0,
-  desc: '',
-  featured: false,
-  gender: 'all',
-})
+export const newSalePlan = (id: string): SalePlan => planOf({}, id)
 
 export const allPlans = ({ fixed, extra }: SalePlans): SalePlan[] => [...fixed, ...extra]
 

@@ -27,15 +27,10 @@ interface ExerciseMedia {
   source: 'manual' | 'auto'
 }
 
-const mediaOf = (
-  { video, thumb, name }: LibraryExercise,
-  source: ExerciseMedia['source'],
-): ExerciseMedia => ({
-  video,
-  thumb,
-  label: name,
-  source,
-})
+const mediaOf = (exercise: LibraryExercise, source: ExerciseMedia['source']): ExerciseMedia => {
+  const { video, thumb, name: label } = exercise
+  return { video, thumb, label, source }
+}
 
 export function resolveExerciseMedia(exercise: Demo, library: Library): ExerciseMedia | null {
   const chosen = exerciseById(exercise.demo_ex_id, library)

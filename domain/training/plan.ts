@@ -153,7 +153,7 @@ function withoutEmptyEstimate({ est_min, ...day }: StoredDay) {
 
 function openExercise(
   { sets, sets_reps, notes, ...exercise }: StoredExercise,
-  readSets: typeof parseSetsToArray,
+  readSets = parseSetsToArray,
 ): Exercise {
   const tip = exercise.description || ''
   return {
@@ -173,13 +173,7 @@ function openExercise(
 
 export const newDay = (): Day => ({ day: '', muscles: [], exercises: [] })
 
-export const newExercise = (): Exercise => ({
-  name: '',
-  sets: [repsSet(12, 15, 'warm_up'), repsSet(8, 12), repsSet(8, 12, 'failure'), repsSet(8, 12, 'failure')],
-  rest_time: REST_TIME,
-  linked_next: false,
-  description: '',
-  video_url: '',
-  demo_ex_id: null,
-  cues: null,
-})
+export const newExercise = (): Exercise =>
+  openExercise({
+    sets: [repsSet(12, 15, 'warm_up'), repsSet(8, 12), repsSet(8, 12, 'failure'), repsSet(8, 12, 'failure')],
+  })
