@@ -10,7 +10,7 @@
  *   POST /auth/v1/password   { password }: sets the caller's own password
  *   GET  /auth/v1/user       → { email, lender, is_ending } of the caller: their address, who lent the key they signed in
  *                            with, and whether it ends soon because somebody else corrected the address
- *   POST /auth/v1/accounts/<find, create, set-password, set-email>   with the server key
+ *   POST /auth/v1/accounts/<find, create, set-password>   with the server key
  */
 import { type Context, Hono } from 'hono'
 import type { Backend } from '../backend.ts'
