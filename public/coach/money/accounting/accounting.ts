@@ -175,7 +175,6 @@ function result(read: Accounts): unknown {
   ]
 }
 
-const SHOWN_FIRST = 30
 const listsOf = recordOf((_sheet: Sheet): Record<List, object> => ({ income: {}, expense: {} }))
 
 function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
@@ -189,7 +188,7 @@ function list(sheet: Sheet, { income, expenses }: Accounts): unknown {
     return html`<p class="quiet">${
       chosen.list === 'income' ? 'אין קבלות בתקופה זו' : 'אין הוצאות בתקופה זו — הוסף הוצאה למעלה'
     }</p>`
-  const { shown, more } = firstFew(listsOf(sheet)[chosen.list], lines, SHOWN_FIRST)
+  const { shown, more } = firstFew(listsOf(sheet)[chosen.list], lines, 30)
   return html`<ul class="list">${shown.map((line) => line())}</ul>${more}`
 }
 

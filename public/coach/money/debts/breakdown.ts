@@ -21,8 +21,6 @@ export function openDebtBreakdown(card: Card): void {
   )
 }
 
-const SHOWN_FIRST = 30
-
 function renderDebtBreakdownBody(
   card: Card,
   { ledger, balance, open_months }: Money,
@@ -30,7 +28,7 @@ function renderDebtBreakdownBody(
 ): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
   const { charged, paid } = historyOf(ledger)
-  const { shown, more } = firstFew(opening, ledger, SHOWN_FIRST, 'תנועות')
+  const { shown, more } = firstFew(opening, ledger, 30, 'תנועות')
   return html`
     ${keyFigures({ value: inShekels(balance), label: 'יתרה', tone: debtStatusColor(balance) }, [
       { value: inShekels(charged), label: 'סה"כ חיובים' },

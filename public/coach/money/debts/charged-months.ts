@@ -23,8 +23,6 @@ export const asksForMonths = (card: Card, { payments, ledger }: Money, category:
   (planMonths(periodOf(card.trainee).plan_type) > 0 ||
     chargeableMonths(payments, ledger, periodStart(card)).length > 0)
 
-const SHOWN_FIRST = 4
-
 export function chargedMonths(
   card: Card,
   { payments, ledger }: Money,
@@ -35,7 +33,7 @@ export function chargedMonths(
   const chip = (text: string, isChosen: boolean, next: Charge['forMonths']) => html`
     <button type="button" class="chip" aria-pressed=${isChosen} @click=${() => type({ forMonths: next })}>${text}</button>`
   const months = chargeableMonths(payments, ledger, periodStart(card))
-  const { shown, more } = firstFew(draft, months, SHOWN_FIRST, 'חודשים')
+  const { shown, more } = firstFew(draft, months, 4, 'חודשים')
   return html`
     <div class="choice" role="group" aria-label="על מה?">
       <span class="label" aria-hidden="true">על מה?</span>

@@ -53,10 +53,8 @@ export function openFormerAccount(former: Former): void {
   )
 }
 
-const SHOWN_FIRST = 10
-
 function account(former: Former, rows: readonly DebtTransaction[], balance: number): TemplateResult {
-  const { shown, more } = firstFew(former, rows, SHOWN_FIRST, 'תנועות')
+  const { shown, more } = firstFew(former, rows, 10, 'תנועות')
   return html`
     ${waitingClaims(rows, {
       approve: (claim) => decide(former, claim, 'approved'),

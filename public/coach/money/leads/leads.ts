@@ -32,7 +32,6 @@ export const loadLeads = sales.load
 export const sumOfSales = (rows: readonly Sale[]): number =>
   rows.reduce((sum, { plan_price }) => sum + (plan_price ?? 0), 0)
 
-const SHOWN_FIRST = 30
 const listsOf = recordOf((_opening: object) => ({ waiting: {}, finished: {} }))
 
 /** The people who wait for an answer come first. The sums are about the finished rows below them. */
@@ -57,7 +56,7 @@ export const leadsTab = (opening: object): unknown =>
 const isWaiting = ({ status }: Sale): boolean => status === 'lead'
 
 function list(opening: object, key: object, rows: readonly Sale[]): unknown {
-  const { shown, more } = firstFew(key, rows, SHOWN_FIRST)
+  const { shown, more } = firstFew(key, rows, 30)
   return rows.length ? html`<ul class="list">${shown.map((sale) => row(opening, sale))}</ul>${more}` : nothing
 }
 

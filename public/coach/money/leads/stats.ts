@@ -31,7 +31,6 @@ const plans = reading(async (_opening: object) => {
 export const loadStats = (opening: object): Promise<unknown> =>
   Promise.all([loadLeads(opening), plans.load(opening)])
 
-const SHOWN_FIRST = 30
 const listOf = recordOf((_opening: object) => ({}))
 
 /** A closed sale, or income that the coach entered by hand. */
@@ -49,7 +48,7 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
     const income = incomeOf(rows)
     const waiting = rows.filter(({ status }) => status === 'lead').length
     const known = knowsTrainees() ? plans.of(opening) : undefined
-    const { shown, more } = firstFew(listOf(opening), income, SHOWN_FIRST)
+    const { shown, more } = firstFew(listOf(opening), income, 30)
     return html`
       ${keyFigures({ value: inShekels(sumOfSales(income)), label: 'הכנסות' }, [
         { value: knowsTrainees() ? number(panel.clients.length) : '—', label: 'מתאמנים' },

@@ -122,8 +122,6 @@ const withoutReceipt = ({ ledger }: Money, { amount }: Draft, status: string): D
       row.type === 'payment' && row.status === status && row.amount === amount && row.receipt_id === null,
   )
 
-const SHOWN_FIRST = 4
-
 /** Asks whether the receipt is for a recorded payment. If it is, the receipt must not reduce the debt again. */
 function recordedAlready(read: Money, draft: Draft, type: (change: Partial<Draft>) => void): unknown {
   if (draft.issued) return nothing
@@ -132,7 +130,7 @@ function recordedAlready(read: Money, draft: Draft, type: (change: Partial<Draft
     return withoutReceipt(read, draft, 'pending').length
       ? status('דיווח על תשלום בסכום הזה מחכה לאישור. אשר אותו קודם, ואז הנפק עליו קבלה.', 'warn')
       : nothing
-  const { shown, more } = firstFew(draft, payments, SHOWN_FIRST, 'תשלומים')
+  const { shown, more } = firstFew(draft, payments, 4, 'תשלומים')
   return html`
     ${choice<number | null>({
       label: `${inShekels(draft.amount!)} כבר רשומים כתשלום בלי קבלה. הקבלה עליהם?`,

@@ -11,8 +11,6 @@ import { cancelReceipt } from './cancel.ts'
 import { openReceiptModal } from './issue.ts'
 import { amountOn, printReceipt } from './print.ts'
 
-const SHOWN_FIRST = 6
-
 export const receiptsSection = moneySection('receipts', (card) => ({
   icon: '🧾',
   title: 'קבלות',
@@ -20,7 +18,7 @@ export const receiptsSection = moneySection('receipts', (card) => ({
   tools: () => html`<button class="button small" @click=${() => openReceiptModal(card)}>+ הנפק קבלה</button>`,
   body({ receipts }) {
     if (!receipts.length) return html`<p class="quiet">אין קבלות עדיין</p>`
-    const { shown, more } = firstFew(card, receipts, SHOWN_FIRST, 'קבלות')
+    const { shown, more } = firstFew(card, receipts, 6, 'קבלות')
     return html`<ul class="list">${shown.map((receipt) => line(card, receipt))}</ul>${more}`
   },
 }))

@@ -15,14 +15,12 @@ import { requireEdit } from '../../edit-rights.ts'
 import { changeTrainee, panel, type Trainee } from '../../state.ts'
 import { messageTo } from '../../write-to-trainee.ts'
 
-/** Leaves out trainees whom the coach only sees as a deputy. */
-const winBackList = (): Trainee[] =>
-  panel.clients.filter((trainee) => !trainee.isSharedBySenior && isWorthWinningBack(trainee))
-
 export const winBack: Section<object> = {
   id: 'win-back',
   view() {
-    const trainees = winBackList()
+    const trainees = panel.clients.filter(
+      (trainee) => !trainee.isSharedBySenior && isWorthWinningBack(trainee),
+    )
     if (!trainees.length) return null
     return fold({
       id: 'win-back',

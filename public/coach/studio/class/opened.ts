@@ -99,8 +99,6 @@ const changeBooking = (of: Opened, id: number, values: Partial<Booking>): void =
     bookings: one.bookings.map((row) => (row.id === id ? { ...row, ...values } : row)),
   }))
 
-const GONE = 'השיעור כבר נמחק'
-
 /** Changes the class, unless it was deleted. Returns whether the change was stored. If not, tells the user why. */
 export async function changeClass(
   of: Opened,
@@ -110,7 +108,7 @@ export async function changeClass(
     follows: classOf(of),
     unless: { status: 'cancelled' },
   })
-  if (!succeeded(answer, GONE)) return false
+  if (!succeeded(answer, 'השיעור כבר נמחק')) return false
   change(of, (one) => ({ ...one, ...answer.data[0] }))
   return true
 }

@@ -68,12 +68,10 @@ function view(picker: Picker, mine: readonly Trainee[]): TemplateResult {
     : html`<p class="quiet">אין לך מתאמנים להנגיש.</p>`
 }
 
-const isShown = (email: string, deputy: string): boolean => deputiesOf(email).includes(deputy)
-
 function row(picker: Picker, trainee: Trainee): TemplateResult {
   const { deputy_email: deputy } = picker
   const key = `${deputy} ${trainee.email}`
-  const isOn = visibility.shown(key, isShown(trainee.email, deputy))
+  const isOn = visibility.shown(key, deputiesOf(trainee.email).includes(deputy))
   const stored = { picker, percent: percents.of(picker)?.get(trainee.email) ?? 0 }
   const { percent } = shares.shown(key, stored)
   const next = nextSplits.of(picker)?.find(({ client_email }) => client_email === trainee.email)
