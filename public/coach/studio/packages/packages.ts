@@ -1,21 +1,36 @@
 /** The packages that a studio sells, and requests for them. The database adds each to what the trainee has, once. */
+import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer, Tables } from '../../../../backend/client/client.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
-import type { PackageKind } from '../../../../domain/studio/packages.ts'
+import {
+  PACKAGE_KINDS,
+  type PackageKind,
+  packageCount,
+  packageSize,
+} from '../../../../domain/studio/packages.ts'
+import { sumText } from '../../../../domain/sums.ts'
 import { sb } from '../../../backend.ts'
 import { isUnanswered, succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
 import { ask, choose } from '../../../ui/ask.ts'
+import { press } from '../../../ui/button.ts'
+import { update } from '../../../ui/draw.ts'
+import { bindInput, moneyField, numberField, textField } from '../../../ui/field.ts'
+import { foldCard } from '../../../ui/fold.ts'
+import { closeIcon } from '../../../ui/icons.ts'
+import { listRow } from '../../../ui/list-row.ts'
+import { empty } from '../../../ui/loading.ts'
+import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
-import { isMine, loadStudioPeople } from '../people.ts'
+import { howToJoin, isMine, loadStudioPeople, studioPersonName } from '../people.ts'
 import { loadStudioWaiting, studio } from '../studio.ts'
 
 export type Package = Tables['studio_packages']['row']
-export type Order = Tables['studio_package_orders']['row']
+type Order = Tables['studio_package_orders']['row']
 
 /** A list is null if it failed to load. The other one is shown all the same. */
 interface Catalog {
@@ -23,7 +38,7 @@ interface Catalog {
   requests: Order[] | null
 }
 
-export const catalog = reading(async (of: typeof studio): Promise<Answer<Catalog> | Incomplete<Catalog>> => {
+const catalog = reading(async (of: typeof studio): Promise<Answer<Catalog> | Incomplete<Catalog>> => {
   const [packages, requests] = await Promise.all([
     sb.from('studio_packages').select().eq('owner_email', panel.coachEmail).order('id'),
     sb
@@ -53,9 +68,71 @@ interface Form {
 }
 const blank = (kind: PackageKind = 'sessions'): Form => ({ name: '', kind, count: null, price: null })
 
-export const adding = blank()
+const adding = blank()
 
-export async function addStudioPackage(): Promise<void> {
+export const packagesView = (): unknown =>
+  catalog.view(
+    studio,
+    'החבילות לא נטענו',
+    ({ packages, requests }) => html`
+      <section class="card">
+        <h2>📥 בקשות חבילה ממתינות</h2>
+        ${
+          requests?.length
+            ? html`<ul class="list">${requests.map(request)}</ul>`
+            : html`<p class="quiet">${requests ? (howToJoin() ?? '✓ אין בקשות ממתינות') : 'הבקשות לא נטענו'}</p>`
+        }
+      </section>
+      <section class="card">
+        <h2>🎟️ קטלוג החבילות שלי</h2>
+        <p class="quiet">חבילות שהלקוחות שלך יכולים להתחיל/לחדש לפיהן. אימונים = כרטיסיית ניקוב · ליווי = תקופה.</p>
+        ${
+          packages?.length
+            ? html`<ul class="list">${packages.map(offer)}</ul>`
+            : packages
+              ? empty({ icon: '🎟️', text: 'אין חבילות עדיין' })
+              : html`<p class="quiet">החבילות לא נטענו</p>`
+        }
+      </section>
+      ${foldCard({ id: 'studio-package', icon: '➕', title: 'חבילה חדשה', startsOpen: packages?.length === 0, body: form })}`,
+    5,
+  )
+
+/** Renders an open request. The first one's button is highlighted. */
+const request = (order: Order, index: number): TemplateResult =>
+  listRow({
+    title: html`<bdi>${studioPersonName(order.client_email)}</bdi> · <bdi>${order.name}</bdi>`,
+    note: `(${packageCount(order)} · ₪${sumText(order.price ?? 0)})`,
+    actions: html`
+      <button class="button" @click=${press(() => rejectPackageOrder(order))}>דחה</button>
+      <button class=${`button ${index ? '' : 'main'}`} @click=${press(() => approvePackageOrder(order))}>אשר והחל</button>`,
+  })
+
+const offer = (one: Package): TemplateResult =>
+  listRow({
+    title: html`<bdi>${one.name}</bdi>`,
+    note: html`
+      <span class=${`tone ${one.kind === 'sessions' ? 'gold' : 'good'}`}>${packageSize(one)}</span>${one.active === false ? ' (לא פעיל)' : nothing}`,
+    value: `₪${sumText(one.price ?? 0)}`,
+    actions: html`<button class="button bare icon" aria-label=${`מחק: ${one.name}`} @click=${press(() => deleteStudioPackage(one))}>${closeIcon}</button>`,
+  })
+
+function form(): TemplateResult {
+  const { kind } = adding
+  const unit = kind === 'sessions' ? 'מס׳ אימונים' : 'מס׳ חודשים'
+  return html`
+    <form class="stack" novalidate @submit=${press(addStudioPackage)}>
+      ${textField({ label: 'שם החבילה', maxLength: 60, ...bindInput(adding, 'name') })}
+      ${choice({ label: 'סוג החבילה', unseen: true, chosen: kind, choices: PACKAGE_KINDS, choose: (kind) => update(adding, { kind }) })}
+      <div class="grid" style="--min: 130px">
+        ${numberField({ label: unit, whole: true, min: 1, ...bindInput(adding, 'count') })}
+        ${moneyField({ label: 'מחיר ₪', whole: true, min: 0, ...bindInput(adding, 'price') })}
+      </div>
+      <button class="button">+ הוסף חבילה</button>
+    </form>`
+}
+
+async function addStudioPackage(): Promise<void> {
   if (!requireEdit()) return
   const sent = { ...adding }
   const { kind, count, price } = sent
@@ -77,7 +154,7 @@ export async function addStudioPackage(): Promise<void> {
   toast('חבילה נוספה ✓')
 }
 
-export async function deleteStudioPackage({ id }: Package): Promise<void> {
+async function deleteStudioPackage({ id }: Package): Promise<void> {
   const question = 'למחוק חבילה מהקטלוג?\nמי שכבר ביקש אותה יכול עדיין לקבל אותה.'
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb.from('studio_packages').delete().eq('id', id).returning('id')
@@ -98,7 +175,7 @@ export const askIfPaid = (name: string | null, email: string): Promise<boolean |
     [false, 'החל, לגבייה'],
   ])
 
-export async function approvePackageOrder(order: Order): Promise<void> {
+async function approvePackageOrder(order: Order): Promise<void> {
   if (!requireEdit()) return
   const { id, name, client_email } = order
   const isPaid = isCharged(order, client_email) && (await askIfPaid(name, client_email))
@@ -111,7 +188,7 @@ export async function approvePackageOrder(order: Order): Promise<void> {
   if (isApplied) toast('החבילה הוחלה ללקוח ✓')
 }
 
-export async function rejectPackageOrder({ id }: Order): Promise<void> {
+async function rejectPackageOrder({ id }: Order): Promise<void> {
   const answer = await sb
     .from('studio_package_orders')
     .update({ status: 'rejected' })
