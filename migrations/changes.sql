@@ -50,6 +50,10 @@ begin
     new.plan_type := null;
     new.auto_renew := false;
   end if;
+
+  -- A save sends the time of the state that it started from, so that a delayed save can't replace a newer one. A visit doesn't
+  -- count, because it changes nothing that people edit.
+  if new.last_seen is not distinct from old.last_seen then new.updated_at := now(); end if;
   return new;
 end $$;
 
@@ -109,6 +113,7 @@ begin
     and (tg_op = 'INSERT' or (new.role, new.is_presenter) is distinct from (old.role, old.is_presenter)) then
     call private.check_promoted_coach(old, new);
   end if;
+  new.updated_at := now();
   return new;
 end $$;
 

@@ -110,7 +110,7 @@ begin
     select client_email, caller_email(), status, goal, details, start_date, nullif(compounds, '[]') from cycles
     where client_email = p_client and (status, goal) is distinct from (p_status, p_goal);
   return query update cycles set coach_email = caller_email(), status = p_status, goal = p_goal,
-      details = p_details, start_date = p_start, compounds = p_compounds
+      details = p_details, start_date = p_start, compounds = p_compounds, updated_at = now()
     where client_email = p_client returning *;
 end $$;
 

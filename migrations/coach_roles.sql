@@ -26,7 +26,7 @@ begin
 
   if p_role = 'studio_owner' then
     insert into studios (owner_email, name) values (p_coach, coalesce(nullif(coach.name, ''), 'הסטודיו'))
-    on conflict (owner_email) do update set name = excluded.name;
+    on conflict (owner_email) do update set name = excluded.name, updated_at = now();
     insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
     select 2500 - balance into credited from coach_tokens where coach_email = p_coach and balance < 2500 for update;
     if found then perform grant_coach_tokens(p_coach, credited); end if;

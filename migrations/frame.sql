@@ -182,23 +182,22 @@ grant execute on function private.refuse, private.refuse_field to guest, signed_
      but      columns that only the server writes
      changes  the columns that can be updated, if fewer than can be inserted
      names    address columns that may be changed to another person's address (see private.keep_people)
-     quiet    columns whose change leaves `updated_at` as it is. Pages tell by that time whether they know the row's newest
-              state, so every other change sets it. It may be sent, but is replaced
-   Ids and the time when a row was written (`default now()`) always come from the database. */
+   Ids and the time when a row was written (`default now()`) always come from the database. An `updated_at` may be sent,
+   but is replaced. */
 create or replace procedure private.people_write(
-  p_table regclass, but text default null, changes text default null, names text default null, quiet text default null
+  p_table regclass, but text default null, changes text default null, names text default null
 )
 language plpgsql as $$
 declare
-  columns text;
-  news    text;
-  people  text;
+  columns   text;
+  has_touch boolean;
+  people    text;
 begin
   select string_agg(quote_ident(attname), ', ') filter (
            where attidentity = '' and attgenerated = '' and (attname = 'updated_at'
              or coalesce(pg_get_expr(adbin, adrelid) not in ('now()', 'gen_random_uuid()'), true))),
-         ' of ' || string_agg(quote_ident(attname), ', ') filter (where attname <> all (regexp_split_to_array(quiet, ', *')))
-  into columns, news
+         bool_or(attname = 'updated_at')
+  into columns, has_touch
   from pg_attribute left join pg_attrdef on adrelid = attrelid and adnum = attnum
   where attrelid = p_table and attnum > 0 and not attisdropped;
 
@@ -207,9 +206,9 @@ begin
   if but is not null then
     execute format('revoke insert (%1$s), update (%1$s) on %2$s from signed_in', but, p_table);
   end if;
-  if columns ~ '\mupdated_at\M' then
-    execute format('create or replace trigger trg_written_now before insert or update%s on %s
-      for each row execute function private.written_now()', news, p_table);
+  if has_touch then
+    execute format('create or replace trigger trg_written_now before insert or update of updated_at on %s for each row
+      when (current_user = ''signed_in'') execute function private.written_now()', p_table);
   end if;
 
   execute format('drop policy if exists belongs_here on %s', p_table);
@@ -244,11 +243,8 @@ begin
   return new;
 end $$;
 
-create or replace function private.written_now() returns trigger language plpgsql as $$
-begin
-  if tg_op = 'UPDATE' or current_user = 'signed_in' then new.updated_at := now(); end if;
-  return new;
-end $$;
+create or replace function private.written_now() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
 
 -- Returns the e-mail address from the caller's token, or null for a guest.
 create or replace function caller_email() returns text

@@ -17,6 +17,12 @@ create index if not exists idx_meet_client on coach_meetings (client_email, star
 create index if not exists idx_meet_coach on coach_meetings (coach_email, starts_at);
 call private.people_write('coach_meetings');
 
+create or replace function fn_coach_meetings_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+create or replace trigger trg_coach_meetings_touch before update on coach_meetings
+  for each row execute function fn_coach_meetings_touch();
+
 create policy cm_owner on coach_meetings for all to signed_in
   using (coach_email = (select caller_email()) or (select is_admin()))
   with check ((select is_admin()) or coach_email = (select caller_email())

@@ -35,6 +35,12 @@ create table if not exists coach_foods (
 );
 call private.people_write('coach_foods');
 
+create or replace function fn_coach_foods_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+create or replace trigger trg_coach_foods_touch before update on coach_foods
+  for each row execute function fn_coach_foods_touch();
+
 create policy cf_owner on coach_foods for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
@@ -159,7 +165,10 @@ create table if not exists nutrition_plans (
   updated_at   timestamptz not null default now(),
   charges      bigint[]                                -- as in training_plans
 );
-call private.people_write('nutrition_plans', quiet => 'client_email, day_targets, charges');
+call private.people_write('nutrition_plans');
+
+create or replace trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
+  for each row execute function private.written_now();
 
 create policy np_own_sel on nutrition_plans for select to signed_in using (
   client_email = (select caller_email()));

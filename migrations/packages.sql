@@ -23,6 +23,8 @@ create index if not exists idx_packages_client on client_packages (client_email,
 create index if not exists idx_packages_coach on client_packages (coach_email);
 create unique index if not exists idx_client_packages_once on client_packages (coach_email, entry);
 call private.people_write('client_packages');
+create or replace trigger trg_written_state before update on client_packages
+  for each row execute function private.written_now();
 
 /* Sets a package's status from its dates and payments, and the sum of its paid months. Renewals and freezes move the end of
    the coaching, but not the package's, so the later one counts. The triggers below and the nightly renewals update the rows

@@ -157,8 +157,7 @@ create unique index if not exists uq_clients_referral_code on clients (referral_
 call private.people_write('clients', but => '
   unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
-  names => 'email, coach_email, studio_owner_email', -- guards.sql protects these
-  quiet => 'last_seen');
+  names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
 /* Keeps the first day of coaching. It only follows corrections of the start: within two days after the trainee was
    added, before the start has come, or to an earlier day. */

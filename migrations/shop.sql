@@ -36,6 +36,12 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function shop_catalogue() to guest, signed_in;
 
+create or replace function fn_shop_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+create or replace trigger trg_shop_touch before update on shop_products
+  for each row execute function fn_shop_touch();
+
 -- People who earn a percentage of each deal that they bring. They need no account here.
 create table if not exists presenters (
   id         bigint generated always as identity primary key,
@@ -54,6 +60,12 @@ create unique index if not exists idx_presenters_once on presenters (entry);
 call private.people_write('presenters');
 
 create policy presenters_owner_all on presenters for all to signed_in using ((select is_admin()));
+
+create or replace function fn_presenters_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+create or replace trigger trg_presenters_touch before update on presenters
+  for each row execute function fn_presenters_touch();
 
 -- Orders, which customers place step by step in a chat with a bot. They hold names, phone numbers and addresses, so only
 -- the platform's owner can read them. The bot writes with the server key.
@@ -146,6 +158,12 @@ call private.people_write('tg_updates');
 create policy orders_owner_all on shop_orders for all to signed_in using ((select is_admin()));
 
 create policy updates_owner_all on tg_updates for all to signed_in using ((select is_admin()));
+
+create or replace function fn_orders_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+create or replace trigger trg_orders_touch before update on shop_orders
+  for each row execute function fn_orders_touch();
 
 -- What each presenter earned, and what each product brought in. An order counts when the owner has confirmed its
 -- payment; submitted orders are listed as pending. Both views use the reader's rights, so only the owner gets rows.

@@ -21,6 +21,8 @@ create table if not exists coaching_splits (
 create index if not exists idx_splits_senior on coaching_splits (senior_email, active);
 create index if not exists idx_splits_deputy on coaching_splits (deputy_email, active);
 call private.people_write('coaching_splits');
+create or replace trigger trg_written_state before update on coaching_splits
+  for each row execute function private.written_now();
 
 create or replace trigger trg_drop_former_seniors_row before insert on coaching_splits
   for each row execute function private.drop_former_seniors_row();

@@ -63,6 +63,8 @@ create index if not exists idx_slots_start on studio_slots (slot_start);
 create unique index if not exists uq_slot_of_template
   on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
 call private.people_write('studio_slots', but => 'booked_count', names => 'coach_email');
+create or replace trigger trg_written_state before update on studio_slots
+  for each row execute function private.written_now();
 
 -- Requests by studio coaches to teach a class.
 create table if not exists studio_coach_bookings (

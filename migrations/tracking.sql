@@ -42,6 +42,8 @@ create table if not exists progress_entries (
   unique (client_email, date)
 );
 call private.people_write('progress_entries', names => 'coach_email'); -- private.entry_of_coach sets it
+create or replace trigger trg_written_state before update on progress_entries
+  for each row execute function private.written_now();
 
 create policy pe_own on progress_entries for all to signed_in using (
   client_email = (select caller_email()));
@@ -119,6 +121,8 @@ create table if not exists body_measurements (
 call private.people_write('body_measurements');
 create or replace trigger trg_sign_as_coach before insert on body_measurements
   for each row when (current_user = 'signed_in') execute function private.sign_as_coach();
+create or replace trigger trg_written_state before update on body_measurements
+  for each row execute function private.written_now();
 
 create policy bm_own_sel on body_measurements for select to signed_in using (
   client_email = (select caller_email()));
@@ -174,6 +178,8 @@ create table if not exists steps_logs (
 );
 create index if not exists idx_steps_logs_date on steps_logs (log_date);
 call private.people_write('steps_logs');
+create or replace trigger trg_written_state before update on steps_logs
+  for each row execute function private.written_now();
 
 create policy sl_own on steps_logs for all to signed_in using (
   client_email = (select caller_email()) or (select is_admin()));

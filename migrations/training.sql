@@ -52,6 +52,12 @@ create table if not exists coach_exercises (
 );
 call private.people_write('coach_exercises');
 
+create or replace function fn_coach_ex_touch() returns trigger language plpgsql as
+$$ begin new.updated_at := now(); return new; end $$;
+
+create or replace trigger trg_coach_ex_touch before update on coach_exercises
+  for each row execute function fn_coach_ex_touch();
+
 create policy ce_owner on coach_exercises for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
 
@@ -67,7 +73,10 @@ create table if not exists training_plans (
   updated_at   timestamptz not null default now(),
   charges      bigint[]                                -- for its AI work; saving the plan makes them final
 );
-call private.people_write('training_plans', quiet => 'client_email, charges');
+call private.people_write('training_plans');
+
+create or replace trigger trg_training_plans_written before update of plan on training_plans
+  for each row execute function private.written_now();
 
 create policy tp_own_sel on training_plans for select to signed_in using (
   client_email = (select caller_email()));
