@@ -43,8 +43,14 @@ export function standingOut(colour: string): string {
 /** In pixels. A small copy is enough to judge a logo. */
 const SIZE = 32
 
+/** Handles a picture's `load`: sets the class `dark` if the picture needs a light ground. */
+export function markDark({ currentTarget }: Event): void {
+  const picture = currentTarget as HTMLImageElement
+  picture.classList.toggle('dark', isDark(picture))
+}
+
 /** Tells whether a loaded picture is dark on a transparent ground, or dark all over. */
-export function isDark(picture: HTMLImageElement): boolean {
+function isDark(picture: HTMLImageElement): boolean {
   const pen = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE }).getContext('2d')!
   try {
     pen.drawImage(picture, 0, 0, SIZE, SIZE)

@@ -1,6 +1,6 @@
 /** Draws the product's initials, or the coach's icon, which replaces them on branded pages. */
 import type { Brand } from './brand.ts'
-import { isDark } from './contrast.ts'
+import { markDark } from './contrast.ts'
 
 const SVG = 'http://www.w3.org/2000/svg'
 
@@ -18,10 +18,7 @@ export function mark(): SVGSVGElement {
   return drawing
 }
 
-/**
- * The class `dark` is for an icon that needs a light ground. Falls back to the initials if the coach's icon doesn't load,
- * for instance on a phone without a connection.
- */
+/** Falls back to the initials if the coach's icon doesn't load, for instance on a phone without a connection. */
 export function markOf(
   brand: Pick<Brand, 'icon' | 'full'> | null | undefined,
 ): SVGSVGElement | HTMLImageElement {
@@ -30,7 +27,7 @@ export function markOf(
   picture.alt = ''
   picture.className = brand.full ? 'full' : ''
   picture.onerror = () => picture.replaceWith(mark())
-  picture.onload = () => picture.classList.toggle('dark', isDark(picture))
+  picture.onload = markDark
   picture.src = brand.icon
   return picture
 }

@@ -5,7 +5,7 @@ import { styleMap } from 'lit-html/directives/style-map.js'
 import { changedFields } from '../../../../domain/draft.ts'
 import { sb } from '../../../backend.ts'
 import { colour, uploadedFile } from '../../../brand/brand.ts'
-import { standingOut } from '../../../brand/contrast.ts'
+import { markDark, standingOut } from '../../../brand/contrast.ts'
 import { applyCoachOwnIcon } from '../../../brand/install.ts'
 import { mark } from '../../../brand/mark.ts'
 import { editing } from '../../../rows/editing.ts'
@@ -182,7 +182,7 @@ function view(opening: object, row: Stored): TemplateResult {
 const preview = ({ logo, cover, color, tagline }: Brand, name: string): TemplateResult => html`
   <section class="brand-preview" aria-label="תצוגה מקדימה" style=${styleMap({ '--accent': standingOut(color) })}>
     ${cover.address ? html`<img class="behind" src=${cover.address} alt="">` : nothing}
-    ${logo.address ? html`<img class="logo" src=${logo.address} alt="">` : html`<span class="logo mark">${mark()}</span>`}
+    ${logo.address ? html`<img class="logo" src=${logo.address} alt="" @load=${markDark}>` : html`<span class="logo mark">${mark()}</span>`}
     <p><b><i class="colour-dot"></i> <bdi>${name}</bdi></b><small><bdi>${tagline.trim() || 'ליווי אישי'}</bdi></small></p>
   </section>
   <p class="quiet">הצבע שהמתאמן יראה · האייקון מעוצב בסקשן "📱 אייקון האפליקציה"</p>`

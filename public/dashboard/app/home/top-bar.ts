@@ -1,9 +1,11 @@
 /** Renders the bar at the top of every screen: the coach's logo, the trainee's name, and buttons. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { mark, markOf } from '../../../brand/mark.ts'
+import { markDark } from '../../../brand/contrast.ts'
+import { mark } from '../../../brand/mark.ts'
 import { signOut } from '../../../session/sign-out.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
+import { update } from '../../../ui/draw.ts'
 import { ownCoachRow } from '../../coach.ts'
 import { goHome, type where } from '../../go.ts'
 import { app } from '../../state.ts'
@@ -23,7 +25,7 @@ interface Bar {
 export const topBar = ({ name, screen }: Bar): TemplateResult => html`
   <header class="top-bar" id="trainee-bar">
     <div class="mark">
-      ${branding.logo ? pictureOf(branding.logo) : logo}
+      ${branding.logo ? html`<img alt="logo" src=${branding.logo} @load=${markDark} @error=${() => update(branding, { logo: null })}>` : logo}
       ${branding.tagline ? html`<small id="coach-tagline" dir="auto">${branding.tagline}</small>` : nothing}
     </div>
     <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${name}</bdi></b></p>
@@ -34,14 +36,3 @@ export const topBar = ({ name, screen }: Bar): TemplateResult => html`
     <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>
     <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
   </header>`
-
-let picture: { address: string; element: Element } | null = null
-
-/** Keeps one element for the logo, because a new one at each render would flicker. */
-function pictureOf(address: string): Element {
-  if (picture?.address === address) return picture.element
-  const element = markOf({ icon: address, full: false })
-  element.setAttribute('alt', 'logo')
-  picture = { address, element }
-  return element
-}
