@@ -28,7 +28,7 @@ export const topBar = ({ name, screen }: Bar): TemplateResult => html`
       ${branding.logo ? html`<img alt="logo" src=${branding.logo} @load=${markDark} @error=${() => update(branding, { logo: null })}>` : logo}
       ${branding.tagline ? html`<small id="coach-tagline" dir="auto">${branding.tagline}</small>` : nothing}
     </div>
-    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi>${name}</bdi></b></p>
+    <p class="grow clip"><span class="quiet">שלום,</span> <b><bdi class="clip">${name}</bdi></b></p>
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${ownCoachRow.of(app) ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
     ${screen ? chatButton() : nothing}
