@@ -4,8 +4,8 @@ import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import postgres from 'postgres'
 
 export class Refusal extends HTTPException {
-  constructor(status: ContentfulStatusCode, code: string, message: string) {
-    super(status, { message, res: Response.json({ code, message }, { status }) })
+  constructor(status: ContentfulStatusCode, code: string, message: string, more?: object) {
+    super(status, { message, res: Response.json({ code, message, ...more }, { status }) })
   }
 }
 

@@ -90,9 +90,6 @@ language sql as $$
   select '{}'::bigint[];
 $$;
 
-drop function if exists add_payment(text, numeric, text, date, text, bigint[], boolean),
-  decide_claim(bigint, text, bigint[], boolean);
-
 /* Records a payment. `p_for_months` names the months that it is for; empty means other debts, and null what is open.
    `p_charge_as`: it is for something that nobody has charged, which is then charged too, under this category. Returns the payment
    with the months that it paid. */
@@ -151,28 +148,24 @@ language sql stable security definer set search_path = public, pg_temp as $$
   order by 2, 1
 $$;
 
-/* Records a payment by a former trainee. */
-create or replace function settle_former_debt(p_client text, p_amount numeric) returns void
+/* Records a payment by a former trainee, whose debt is still the one that the caller was shown. */
+create or replace function settle_former_debt(p_client text, p_amount numeric, p_shown numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
 begin
-  if not exists (select from former_debts() where client_email = p_client) then raise exception 'אין הרשאה למתאמן הזה'; end if;
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
+  perform from clients where email = (select client_email from former_debts() where client_email = p_client) for no key update;
+  perform private.must_be_shown((select balance from former_debts() where client_email = p_client), coalesce(p_shown, 0));
   insert into client_debt_transactions (client_email, coach_email, type, amount, created_by, for_months)
   values (p_client, me, 'payment', round(p_amount, 2), private.coach_name(), '{}');
 end $$;
 grant execute on function add_payment(text, numeric, text, date, text, bigint[], text),
-  decide_claim(bigint, text, bigint[]), former_debts(), settle_former_debt(text, numeric) to signed_in;
+  decide_claim(bigint, text, bigint[]), former_debts(), settle_former_debt(text, numeric, numeric) to signed_in;
 
-/*
- * Writes off what a trainee owes, as one payment. Nobody asks for the charged months any more. `p_shown` is the balance that
- * the coach was shown. Returns
- *   ok
- *   nothing  the trainee owes nothing
- *   changed  the balance has changed since, and nothing was written
- */
-create or replace function reset_debt(p_client text, p_shown numeric) returns text
+/* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. Nobody asks for the charged months
+   any more. */
+create or replace function reset_debt(p_client text, p_shown numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   coach  text;
@@ -182,14 +175,13 @@ begin
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
   select coalesce(sum(case type when 'charge' then amount else -amount end), 0) into owed
   from client_debt_transactions where (client_email, coach_email, status) = (p_client, coach, 'approved');
-  if owed is distinct from round(p_shown, 2) then return 'changed'; end if;
-  if owed <= 0 then return 'nothing'; end if;
+  perform private.must_be_shown(owed, p_shown);
+  if owed <= 0 then return; end if;
 
   -- The charges keep naming these months: if the coach deletes the write-off, they ask for them again.
   update client_payments set charge_id = null, is_dropped = true
   where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null;
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by, for_months)
   values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}');
-  return 'ok';
 end $$;
 grant execute on function reset_debt(text, numeric) to signed_in;

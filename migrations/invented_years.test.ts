@@ -241,7 +241,8 @@ async function live(person: Person, day: string): Promise<void> {
   } else if (owes >= 1 && person.chance(0.05)) {
     // What is charged is written off, also for the next period. Months that nobody has charged stay open.
     const debt = await ask('(select balance::float8 from client_money($1))', email)
-    if ((await ask('reset_debt($1, $2)', email, debt)) !== 'ok') return
+    if (debt <= 0) return
+    await ask('reset_debt($1, $2)', email, debt)
     story.push(`${debt} are written off`)
     person.paid += debt
     person.charged = 0

@@ -186,9 +186,13 @@ test('a former coach still decides payments reported to them, and settles what t
   ]).toEqual([[], null, null])
   expect([await decide(coach, 'approved'), await decide(coach, 'rejected')]).toEqual(['approved', 'approved'])
 
-  const settle = (me: string) => ask(me, 'settle_former_debt($1, 300)', trainee)
-  await expect(settle(otherCoach)).rejects.toThrow('אין הרשאה')
-  await settle(coach)
+  const settle = (me: string, amount: number, shown: number) =>
+    ask(me, `settle_former_debt($1, ${amount}, ${shown})`, trainee)
+  await expect(settle(otherCoach, 300, 300)).rejects.toThrow('היתרה השתנתה')
+  const devices = await Promise.allSettled([settle(coach, 100, 300), settle(coach, 300, 300)])
+  expect(devices.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  const [left] = await open(coach)
+  if (left) await settle(coach, left.balance, left.balance)
   expect(await open(coach)).toEqual([])
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
   await db.sql`truncate client_debt_transactions`
@@ -252,9 +256,10 @@ test('a debt is written off once, and only if it is still the balance that was s
     )
   const reset = (shown: number, me = coach) => ask(me, 'reset_debt($1, $2)', trainee, shown)
   await charge(1234.56)
-  expect(await reset(1000)).toBe('changed')
-  expect((await Promise.all([reset(1234.56), reset(1234.56)])).sort()).toEqual(['changed', 'ok'])
-  expect(await reset(0)).toBe('nothing')
+  await expect(reset(1000)).rejects.toThrow('היתרה השתנתה')
+  const devices = await Promise.allSettled([reset(1234.56), reset(1234.56)])
+  expect(devices.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
+  await reset(0)
   expect(
     await db.sql`select amount::float8, category, note, created_by from client_debt_transactions where type = 'payment'`,
   ).toEqual([{ amount: 1234.56, category: 'איפוס יתרה', note: 'איפוס חוב ע"י המאמן', created_by: 'רון לוי' }])

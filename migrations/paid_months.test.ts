@@ -319,7 +319,7 @@ describe('what somebody owes is right after', () => {
       async () => {
         await sell('2026-12-05')
         await charge(850, await months('2026-12'))
-        expect(await ask('reset_debt($1, 850)', [trainee])).toBe('ok')
+        await ask('reset_debt($1, 850)', [trainee])
         expect(await sums()).toEqual({ debt: 0, open: 0 })
         await sell('2027-01-05')
         await receive(850, null, 'אחר')

@@ -28,26 +28,26 @@ create policy spl_ins on studio_punch_log for insert to signed_in with check (
   owner_email = (select as_coach()) and client_email in (select my_studio_members())
   or (select is_admin()));
 
-/* Adds sessions to a member's card by hand, or removes some. Returns how many the card holds now. */
-create or replace function change_sessions(p_client text, p_by int) returns int
+/* Corrects by hand how many sessions a member's card holds, if it still holds what the caller was shown. */
+create or replace function correct_sessions(p_client text, p_shown int, p_holds int) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
   studio text;
   held   int;
-  holds  int;
 begin
   select coalesce(studio_owner_email, me), coalesce(sessions_remaining, 0) into studio, held from clients
   where email = p_client and (as_coach() = coalesce(studio_owner_email, coach_email) or is_admin())
   for no key update;
   if not found then raise exception 'המתאמן לא רשום בסטודיו שלך'; end if;
-  holds := greatest(0, held + coalesce(p_by, 0));
-  update clients set sessions_remaining = holds where email = p_client;
+  p_holds := greatest(0, p_holds);
+  if held = p_holds then return; end if;
+  perform private.must_be_shown(held, coalesce(p_shown, 0), 'הכרטיסייה');
+  update clients set sessions_remaining = p_holds where email = p_client;
   insert into studio_punch_log (owner_email, client_email, delta, reason, by_email)
-  select studio, p_client, holds - held, 'manual', me where holds <> held;
-  return holds;
+  values (studio, p_client, p_holds - held, 'manual', me);
 end $$;
-grant execute on function change_sessions(text, int) to signed_in;
+grant execute on function correct_sessions(text, int, int) to signed_in;
 
 -- Every hour, the server charges the cards for the bookings of the next 24 hours.
 

@@ -121,8 +121,6 @@ begin
   return found;
 end $$;
 
-drop function if exists issue_receipt(text, numeric, text, date, text, text, bigint, bigint[], boolean);
-
 /* Issues a receipt by hand. `p_payment` is the payment that it is for, if that is already in the trainee's account and
    has no receipt. Otherwise, `p_for_months` and `p_charge_as` say what the money is for (add_payment in debts.sql). */
 create or replace function issue_receipt(

@@ -206,13 +206,9 @@ from (
 cross join lateral (select owed_to_deputy - paid_to_deputy - owed_to_senior + paid_to_senior as balance) summed
 cross join lateral (select greatest(least(unconfirmed, -balance), 0) as unconfirmed_debt) waiting;
 
-/*
- * Records a payment between the caller, a senior coach, and a deputy: the whole balance or a part of it. Its direction
- * follows from who owes whom. `p_shown` is the balance (`net`) that the senior coach was shown. Returns
- *   ok
- *   changed  the balance has changed since, and nothing was written
- */
-create or replace function settle_with_deputy(p_deputy text, p_shown numeric, p_part numeric default null) returns text
+/* Records a payment between the caller, a senior coach, and a deputy: the whole balance or a part of it. Its direction
+   follows from who owes whom. `p_shown` is the balance (`net`) that the senior coach was shown. */
+create or replace function settle_with_deputy(p_deputy text, p_shown numeric, p_part numeric default null) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me     constant text := private.must_be_signed_in();
@@ -221,7 +217,7 @@ declare
 begin
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'settlement', me, p_deputy), 0));
   select net into open from v_split_balance where (senior_email, deputy_email) = (as_coach(), p_deputy);
-  if open is null or open = 0 or round(p_shown, 2) is distinct from open then return 'changed'; end if;
+  perform private.must_be_shown(nullif(open, 0), coalesce(p_shown, 0));
   passed := round(coalesce(p_part, abs(open)), 2);
   if not (passed > 0 and passed < 'NaN') then raise exception 'סכום לא תקין'; end if;
   insert into split_settlements (senior_email, deputy_email, amount, direction, note, created_by, agreed_at)
@@ -229,7 +225,6 @@ begin
           case when p_part is not null then 'תשלום חלקי' end,
           coalesce((select nullif(name, '') from coaches where email = me), me),
           case when open < 0 then now() end); -- a payment from the deputy needs no confirmation
-  return 'ok';
 end $$;
 grant execute on function settle_with_deputy(text, numeric, numeric) to signed_in;
 

@@ -86,7 +86,10 @@ describe('senior and deputy', () => {
 
   test('settle the balance that both see only once, and keep it when a trainee is deleted', async () => {
     const settle = (shown: number | null, part: number | null = null, me = coach) =>
-      ask(me, 'settle_with_deputy($1, $2, $3)', deputy, shown, part)
+      ask(me, 'settle_with_deputy($1, $2, $3)', deputy, shown, part).then(
+        () => 'ok',
+        ({ message }) => (message.startsWith('היתרה השתנתה') ? 'changed' : message),
+      )
     const net = async () => (await balance(deputy))[0]!.net
     const unconfirmed = async () => (await balance(deputy))[0]!.unconfirmed_debt
     await split(30, 'senior')
@@ -95,7 +98,7 @@ describe('senior and deputy', () => {
     for (const me of [otherCoach, trainee]) expect(await settle(null, 5000, me)).toBe('changed')
     expect(await settle(null, 5000)).toBe('changed')
     expect(await settle(300, null, otherCoach)).toBe('changed')
-    await expect(settle(300, 0)).rejects.toThrow('סכום לא תקין')
+    expect(await settle(300, 0)).toBe('סכום לא תקין')
     expect((await Promise.all([settle(300, 500), settle(300, 500)])).sort()).toEqual(['changed', 'ok'])
     expect([await net(), await unconfirmed()]).toEqual([0, 200]) // only the senior says that the deputy was paid
     const confirm = async (device: string) =>
@@ -124,7 +127,7 @@ describe('senior and deputy', () => {
   test('owe nothing when a receipt is cancelled after a payment that the deputy never confirmed', async () => {
     await split(30, 'senior')
     await issue(1_000_000)
-    expect(await ask(coach, 'settle_with_deputy($1, 300000)', deputy)).toBe('ok')
+    await ask(coach, 'settle_with_deputy($1, 300000)', deputy)
     expect(await ask(coach, 'cancel_receipt(1)')).toBe('ok')
     expect(await balance(deputy)).toMatchObject([{ owed_to_deputy: 0, paid_to_deputy: 300_000, net: 0 }])
   })

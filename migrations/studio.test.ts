@@ -358,21 +358,24 @@ describe('a package', () => {
     )
   })
 
-  test('can be corrected by hand: the typed number is added to the current one', async () => {
-    const correct = (by: number, me = coach, who = member) =>
-      db.as(me, async (sql) => (await sql`select change_sessions(${who}, ${by}) as holds`)[0]!.holds)
-    await Promise.all([correct(2), correct(-1), correct(5)])
-    expect((await now(member))!.sessions).toBe(9)
-    expect(await correct(-20)).toBe(0)
+  test('can be corrected by hand, unless they have changed since the caller saw them', async () => {
+    const correct = (from: number, to: number, me = coach, who = member) =>
+      db.as(me, (sql) => sql`select correct_sessions(${who}, ${from}, ${to})`)
+    const { sessions } = (await now(member))!
+    await correct(sessions, 15)
+    await correct(sessions, 15) // its answer got lost, or another device stores the same
+    await expect(correct(sessions, 14)).rejects.toThrow('הכרטיסייה השתנתה')
+    await correct(15, 14)
+    expect((await now(member))!.sessions).toBe(14)
     expect(await db.sql`select sum(delta)::int as sum from studio_punch_log where reason = 'manual'`).toEqual(
-      [{ sum: -3 }],
+      [{ sum: 14 - sessions }],
     )
     for (const [me, who] of [
       [otherCoach, member],
       [coach, otherTrainee],
       [member, member],
     ] as const)
-      await expect(correct(1, me, who)).rejects.toThrow('המתאמן לא רשום בסטודיו שלך')
+      await expect(correct(14, 15, me, who)).rejects.toThrow('המתאמן לא רשום בסטודיו שלך')
   })
 })
 

@@ -253,8 +253,8 @@ begin
   return after;
 end $$;
 
-/* Lets the owner set the balance of a coach's wallet. Returns null and changes nothing if the balance is no longer what
-   the owner was shown (`p_shown`), because that would erase what was bought or spent since. */
+/* Lets the owner set the balance of a coach's wallet, if it is still what the owner was shown (`p_shown`). Otherwise, what
+   was bought or spent since would be erased. */
 create or replace function set_coach_tokens(p_coach text, p_balance int, p_shown int default null) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -266,7 +266,7 @@ begin
   perform private.must_be_proved(p_coach);
   insert into coach_tokens (coach_email) values (p_coach) on conflict do nothing;
   select balance into before from coach_tokens where coach_email = p_coach for update;
-  if before <> p_shown then return null; end if;
+  perform private.must_be_shown(before, coalesce(p_shown, before));
   update coach_tokens set balance = p_balance, updated_at = now() where coach_email = p_coach;
   insert into token_usage (coach_email, amount, kind, label, balance_after)
   values (p_coach, before - p_balance, 'admin_set', 'קביעת יתרה ידנית', p_balance);

@@ -261,7 +261,7 @@ describe('the owner decides', () => {
 
   test('about the balance that was shown: a changed balance isn’t overwritten', async () => {
     expect(await ask(owner, 'grant_coach_tokens($1, 500)', coach)).toBe(1500)
-    expect(await ask(owner, 'set_coach_tokens($1, 0, 1000)', coach)).toBeNull()
+    await expect(ask(owner, 'set_coach_tokens($1, 0, 1000)', coach)).rejects.toThrow('היתרה השתנתה')
     expect(await ask(owner, 'set_coach_tokens($1, 0, 1500)', coach)).toBe(0)
   })
 })

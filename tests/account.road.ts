@@ -245,6 +245,9 @@ test('what was charged twice, too high, or not at all can be put right', async (
   await coach.open('לי פעמיים')
   await coach.mark()
   await coach.charge(300, 'ציוד')
+  await panel.addLocatorHandler(dialog.getByText('סכום זהה נרשם לפני דקה'), () =>
+    dialog.getByRole('button', { name: 'כן, שמור' }).click(),
+  )
   await coach.charge(300, 'ציוד')
   await coach.pay(300, 'מה שפתוח')
   await panel.getByRole('button', { name: '📋 הצג פירוט' }).click()

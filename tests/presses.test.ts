@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { connect } from '../backend/client/client.ts'
 import { hasValues, storeRow } from '../public/rows/latest.ts'
-import { isShownNow, isUpToDate, once, storedBefore } from '../public/rows/once.ts'
+import { isShownNow, once, storedBefore } from '../public/rows/once.ts'
 import { smallWorld } from './database.ts'
 import { coach, trainee } from './people.ts'
 import { testServer } from './server.ts'
@@ -46,7 +46,7 @@ vi.mock('../public/ui/toast.ts', () => ({ toast() {} }))
 
 beforeEach(async () => {
   line = 'works'
-  screen.lastRead = 0
+  Object.assign(screen, { lastRead: 0, answer: false })
   await db.sql`truncate client_notes`
 })
 
@@ -127,24 +127,29 @@ test('presses for other people are independent, and of two that set a value the 
   expect(row).toEqual({ phone: '1' })
 })
 
-test('a difference is computed from what the last press has stored', async () => {
-  const sessions = async () =>
-    (await db.sql`select sessions_remaining as held from clients where email = ${trainee}`)[0]!.held
-  for (const how of ['loses answers', 'hangs'] as const) {
-    let held = 5
-    const load = async () => {
-      held = await sessions()
-    }
-    const correct = async (to: number) => {
-      if (!(await isUpToDate('sessions', load))) return null
-      return once(sb.rpc('change_sessions', { p_client: trainee, p_by: to - held }), 'sessions')
-    }
-    await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
-    await lost(how, () => correct(15))
-    expect(await lost('hangs', () => correct(14))).toBeNull()
-    await correct(14)
-    expect([how, await sessions()]).toEqual([how, 14])
-  }
+test('a sum that the coach has just entered for the same trainee, on any device, is stored again only on request', async () => {
+  const pay = (p_amount: number, p_note: string, p_client = trainee) =>
+    once(sb.rpc('add_payment', { p_client, p_amount, p_note }))
+  const paid = async () =>
+    (await db.sql`select note from client_debt_transactions where type = 'payment' order by id`).map(
+      ({ note }) => note,
+    )
+  const [phone, desk] = await Promise.all([pay(450, 'ביט'), pay(450, 'מזומן')])
+  const [stored, asked] = phone.error ? [desk, phone] : [phone, desk]
+  expect(storedBefore(asked)).toEqual(stored.data)
+  expect(await paid()).toHaveLength(1)
+
+  screen.answer = true
+  expect((await lost('loses answers', () => pay(450, 'עוד אחד'))).error).toMatchObject({ status: 0 })
+  await pay(450, 'עוד אחד')
+  expect((await paid()).slice(1)).toEqual(['עוד אחד'])
+
+  screen.answer = false
+  await pay(540, 'סכום אחר')
+  await pay(450, 'מתאמן אחר', 'friend@example.test')
+  await db.sql`update private.presses set at = at - interval '11 minutes'`
+  await pay(450, 'אחר כך')
+  expect((await paid()).slice(2)).toEqual(['סכום אחר', 'מתאמן אחר', 'אחר כך'])
 })
 
 const trainees = () => db.sql`select * from clients where email = ${trainee}`
@@ -210,7 +215,7 @@ test('a page knows its own unanswered save, and can take it back', async () => {
 
 test('further changes are made even if the row itself stays as it is', async () => {
   await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
-  const also = [sb.rpc('change_sessions', { p_client: trainee, p_by: 2 })]
+  const also = [sb.rpc('correct_sessions', { p_client: trainee, p_shown: 5, p_holds: 7 })]
   expect(
     (await storeRow('clients', { email: trainee }, {}, { follows: await read(), also })).error,
   ).toBeNull()

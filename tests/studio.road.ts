@@ -245,7 +245,7 @@ test('a new member who only buys punch cards has no coaching that could end', as
   ).toEqual([{ client_type: 'studio', is_member: true }])
 })
 
-test('a punch card’s new number is saved as a change, and leaving the studio asks before cancelling the booked classes', async ({
+test('a punch card’s new number replaces only the one that was shown, and leaving the studio asks before cancelling the booked classes', async ({
   panelOf,
   sql,
 }) => {
@@ -259,6 +259,10 @@ test('a punch card’s new number is saved as a change, and leaving the studio a
   // In the meantime, a class is taken off the card.
   await sql`update clients set sessions_remaining = sessions_remaining - 1 where email = ${meital}`
   await page.getByLabel('טלפון (סיסמה)').fill('050-7654321')
+  await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
+  await notice(page, 'הכרטיסייה השתנתה בינתיים')
+  await expect(card).toHaveValue(String(shown - 1))
+  await card.fill(String(shown + 9))
   let hear = await loseAnswer(page, 'rest/v1/transaction')
   await page.getByRole('button', { name: 'שמור פרטים' }).first().click()
   await notice(page, 'שגיאה בשמירה: אין חיבור')
@@ -334,7 +338,7 @@ test('a corrected punch card whose answer got lost can be set back, and correcte
     expect(await held()).toBe(workouts)
     for (const _ of ['contact', 'class']) await page.keyboard.press('Escape')
   }
-  const hear = await loseAnswer(page, 'rest/v1/transaction')
+  const hear = await loseAnswer(page, 'rpc/correct_sessions')
   await correct(first + 5, 'אין חיבור לשרת')
   hear()
   for (const workouts of [first, first + 5]) await correct(workouts, 'הכרטיסייה עודכנה')

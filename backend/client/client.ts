@@ -98,13 +98,15 @@ export function connect({
 
     /**
      * Makes all changes or none: if one of them affects no row, it fails, and so do the others. Returns the answer of
-     * each. Repeated with the same `entry`, it changes nothing more and returns the first answers.
+     * each. Repeated with the same `entry`, it changes nothing more and returns the first answers. With a `sum` that this
+     * person has stored within ten minutes under another `entry`, it fails and returns what that has stored.
      */
     transaction: <const Changes extends readonly Change[]>(
       changes: Changes,
       entry?: string,
+      sum?: string,
     ): Promise<Answer<DataOfAll<Changes>>> =>
-      connection.ask('/rest/v1/transaction', { body: { entry, changes } }),
+      connection.ask('/rest/v1/transaction', { body: { entry, sum, changes } }),
 
     /** Calls a server function. `seconds` is the timeout. */
     call: <T = unknown>(name: string, body: unknown = {}, seconds?: number): Promise<Answer<T>> =>

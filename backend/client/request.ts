@@ -6,6 +6,8 @@ export interface Failure {
   message: string
   /** The HTTP status, or 0 if no answer came. */
   status: number
+  /** What an earlier press has stored, if this one failed for that reason. */
+  stored?: unknown
 }
 
 export type Answer<T> = { data: T; error: null } | { data: null; error: Failure }
@@ -130,11 +132,11 @@ export async function send<T>(
     const text = await Promise.race([response.text(), timedOut])
     const content = parsed(transform(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }
-    const { code, message, error } = (content ?? {}) as { code?: string; message?: string; error?: string }
+    const { code = '', message, error, stored } = (content ?? {}) as Partial<Failure> & { error?: string }
     const serverMessage = message ?? error
     const words =
-      'document' in globalThis ? messageForUsers(serverMessage, code ?? '', response.status) : serverMessage
-    return failure(code ?? '', words ?? NOT_TAKEN, response.status)
+      'document' in globalThis ? messageForUsers(serverMessage, code, response.status) : serverMessage
+    return { data: null, error: { code, message: words ?? NOT_TAKEN, status: response.status, stored } }
   } catch {
     return failure('', NO_ANSWER)
   } finally {

@@ -19,30 +19,36 @@ export const MOST_CHANGES = 50
 
 /**
  * Runs `work` with the caller's rights, or returns the answer that this press got before. `work` returns JSON. Without a
- * key, and for callers without an address, a repeated request does the work again.
+ * key, and for callers without an address, a repeated request does the work again. Refuses a `sum` of money that the caller
+ * has just stored under another key, so that the page can ask whether it is the same money.
  */
 export function once(
   sql: Sql,
   caller: Caller,
-  entry: unknown,
+  { entry, sum }: { entry?: unknown; sum?: unknown },
   work: (sql: TransactionSql) => Promise<Buffer>,
 ): Promise<Buffer> {
   const { email } = caller
   if (!email || !entry) return asCaller(sql, caller, work)
-  const key = String(entry)
+  const [key, money] = [String(entry), sum ? String(sum) : null]
   return transact(sql, async (sql, longest) => {
     if (longest) await sql`select set_config('statement_timeout', ${longest}, true)`
     const [before] = await sql`
-      select entry, answer::text from private.known_press(${email}, ${key}::text::uuid)`
+      select entry = ${key}::text::uuid as is_same, answer::text, extract(epoch from clock_timestamp() - at)::float as ago
+      from private.known_press(${email}, ${key}::text::uuid, ${money}::text::uuid)`
     await setCaller(sql, caller, longest) // also before a stored answer: the device may have been signed out
+    if (before?.is_same === false) {
+      const stored = { answer: JSON.parse(before.answer), ago: before.ago }
+      throw new Refusal(409, 'same_sum', 'The same sum has just been stored', { stored })
+    }
     if (before?.answer) return Buffer.from(before.answer)
-    if (before?.entry) throw new Refusal(409, 'closed', 'The page has given this press up')
+    if (before?.is_same) throw new Refusal(409, 'closed', 'The page has given this press up')
     const answer = await work(sql)
     await sql`reset role`
     // Without a transaction id, no row was changed or locked. Such a refusal isn't kept: the next try may succeed.
     await sql`
-      insert into private.presses (caller_email, entry, answer)
-      select ${email}, ${key}::text::uuid, ${answer.toString()}::text::jsonb
+      insert into private.presses (caller_email, entry, answer, sum)
+      select ${email}, ${key}::text::uuid, ${answer.toString()}::text::jsonb, ${money}::text::uuid
       where pg_current_xact_id_if_assigned() is not null`
     return answer
   })

@@ -4,7 +4,7 @@
  *
  *   POST   /rest/v1/<table>/<action>   select, insert, upsert, update or delete; the body is a `ClientQuery`
  *   POST   /rest/v1/rpc/<procedure>    the body is a record of arguments
- *   POST   /rest/v1/transaction        `{ entry, changes }`: all changes or none
+ *   POST   /rest/v1/transaction        `{ entry, sum, changes }`: all changes or none
  *   POST   /rest/v1/<table>            inserts the rows in the body
  *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that match the URL's conditions
  *
@@ -97,8 +97,8 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     return runMeasured(inTimeFor(caller, [action]), [statement])
   }
 
-  async function transact(caller: Caller, { entry, changes }: Record<string, unknown>, request: Request) {
-    const all = list(changes, 'changes').map((change) => record(change) as Change)
+  async function transact(caller: Caller, sent: Record<string, unknown>, request: Request) {
+    const all = list(sent.changes, 'changes').map((change) => record(change) as Change)
     if (all.length > MOST_CHANGES) throw malformed('changes: too many')
     for (const { procedure } of all) limitTrackRequests(request, String(procedure))
     const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
@@ -106,7 +106,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
       caller,
       all.map(({ procedure }) => procedure),
     )
-    return once(sql, patient, entry, (sql) => changeAll(sql, caller, statements))
+    return once(sql, patient, sent, (sql) => changeAll(sql, caller, statements))
   }
 
   function limitTrackRequests(request: Request, procedure: string) {

@@ -21,7 +21,8 @@ export function succeeded<Data>(
   failed = 'שגיאה',
 ): answer is { data: Data; error: null } {
   const why = refusal(answer, noRow)
-  if (why !== null) toast(`${failed}: ${why}`, 'err')
+  if (answer.error?.stored !== undefined) toast(answer.error.message, 'info', { seconds: 8 })
+  else if (why !== null) toast(`${failed}: ${why}`, 'err')
   return why === null
 }
 

@@ -5,9 +5,10 @@
  * nothing. Features say only what to store.
  */
 import type { Answer, Change, DataOfAll, Failure } from '../../backend/client/client.ts'
+import { counted } from '../../domain/numbers.ts'
 import { sb } from '../backend.ts'
 import { ask } from '../ui/ask.ts'
-import { isByRules, isUnanswered, succeeded } from './answers.ts'
+import { isByRules, isUnanswered } from './answers.ts'
 import { lastRead, reloadShown } from './reading.ts'
 
 /** In ms. A request that fails later has timed out, and nobody should wait that long again. */
@@ -46,7 +47,8 @@ export async function once(changes: Changes, about?: string): Promise<Answer<unk
   const { data: last, error } = await settle(kind)
   if (error) return { data: null, error }
   const press = { entry: newRequestKey(), content: contentOf(changes), sheet: topSheet() }
-  const stored = last && { data: Array.isArray(changes) ? last.answer : last.answer[0], error: null }
+  const answerIn = ({ answer }: Stored) => (Array.isArray(changes) ? answer : answer[0])
+  const stored = last && { data: answerIn(last), error: null }
   const isSame = last?.content === press.content
   if (stored) {
     // Another sheet, or the same screen some minutes later, may show what was stored.
@@ -54,15 +56,22 @@ export async function once(changes: Changes, about?: string): Promise<Answer<unk
     const isShown = isElsewhere && lastRead > Date.now() - last.ago * 1000
     if (isSame && !isShown) return stored
     if (addsSomething(changes)) {
-      const isWanted =
-        isShown && !about && (await ask(ANOTHER, { yes: 'כן, שמור', no: 'לא, זה הכול', danger: true }))
-      if (!isWanted) return isSame ? stored : failedBy(stored.data)
+      if (isShown && !about && (await isWantedToo(ANOTHER))) return once(changes as Change[], kind)
+      return isSame ? stored : failedBy(stored.data, STORED_BEFORE)
     }
   }
+  const send = () => sendWith(press.entry, changes, about ? undefined : sumIn(changes))
   const started = Date.now()
-  let answer = await sendWith(press.entry, changes)
-  if (isUnanswered(answer) && Date.now() - started < SOON) answer = await sendWith(press.entry, changes)
+  let answer = await send()
+  if (isUnanswered(answer) && Date.now() - started < SOON) answer = await send()
   if (isUnanswered(answer)) unanswered.set(kind, press)
+  const other = answer.error?.stored as Stored | undefined
+  if (other) {
+    const ago = counted(Math.max(1, Math.round(other.ago / 60)), 'דקה', 'דקות')
+    if (await isWantedToo(`סכום זהה נרשם לפני ${ago}.\nלרשום אותו שוב?`))
+      return once(changes as Change[], kind)
+    return failedBy(answerIn(other), 'הסכום כבר רשום, ולא נרשם שוב.')
+  }
   // The last press has already deleted the row, or moved it on.
   return stored && isSame && answer.error && isByRules(answer.error) ? stored : answer
 }
@@ -84,28 +93,22 @@ async function settle(about: string): Promise<Answer<Stored | null>> {
   return { data: data ? { ...(data as Stored), ...last } : null, error: null }
 }
 
-/**
- * Call before a change that depends on what the screen shows, such as a difference. Loads that again if the last press
- * `about` the same was stored without an answer. Returns false if the server can't be asked, and tells the user.
- */
-export async function isUpToDate(about: string, load: () => unknown): Promise<boolean> {
-  const answer = await settle(about)
-  if (answer.data) await load()
-  return succeeded(answer)
-}
+/** Asks whether to store the same once more. */
+const isWantedToo = (question: string): Promise<boolean> =>
+  ask(question, { yes: 'כן, שמור', no: 'לא, זה הכול', danger: true })
 
 const ANOTHER = 'הלחיצה הקודמת כבר נשמרה.\nהתשובה עליה לא הגיעה. לשמור גם את מה שביקשת עכשיו?'
 const STORED_BEFORE =
   'הלחיצה הקודמת נשמרה, אף שהתשובה לא הגיעה. הפרטים החדשים לא נשמרו. בדוק מה נשמר, ולחץ שוב רק אם צריך עוד.'
 
-function failedBy<Data>(stored: Data): { data: null; error: Failure & { stored: Data } } {
+function failedBy(stored: unknown, message: string): { data: null; error: Failure } {
   reloadShown()
-  return { data: null, error: { code: 'stored_before', status: 409, message: STORED_BEFORE, stored } }
+  return { data: null, error: { code: 'stored_before', status: 409, message, stored } }
 }
 
 /** Returns what an earlier press has stored, if this one failed for that reason. */
 export const storedBefore = <Data>({ error }: Answer<Data>): Data | undefined =>
-  (error as { stored?: Data } | null)?.stored
+  error?.stored as Data | undefined
 
 /** Call when the screen shows what the last press `about` something has stored: the next one is a new press. */
 export const isShownNow = (about: string): unknown => unanswered.delete(about)
@@ -119,9 +122,9 @@ export function repeatable<Data>(change: Change & PromiseLike<Answer<Data>>): ()
   return () => sendWith(entry, change) as Promise<Answer<Data>>
 }
 
-async function sendWith(entry: string, changes: Changes): Promise<Answer<unknown>> {
-  if (Array.isArray(changes)) return sb.transaction(changes, entry)
-  const { data, error } = await sb.transaction([changes as Change], entry)
+async function sendWith(entry: string, changes: Changes, sum?: string): Promise<Answer<unknown>> {
+  if (Array.isArray(changes)) return sb.transaction(changes, entry, sum)
+  const { data, error } = await sb.transaction([changes as Change], entry, sum)
   return error ? { data: null, error } : { data: data[0], error: null }
 }
 
@@ -141,13 +144,28 @@ const contentOf = (changes: Changes): string =>
 const sentIn = (changes: Changes): Sent[] => [changes].flat().map((one) => one.toJSON() as Sent)
 
 /** The columns and arguments that say whom or what a change is for. */
-const WHOM = ['client_email', 'p_client', 'p_coach', 'p_deputy', 'p_id', 'p_order']
+const WHOM = ['client_email', 'referred_email', 'p_client', 'p_coach', 'p_deputy', 'p_id', 'p_order']
 
-/** Says what a press does, and for whom or to what. The first change tells. */
-function kindOf(changes: Changes): string {
-  const { table, action, procedure, where, rows, args } = sentIn(changes)[0]!
+/** Those that hold money, or what somebody pays for. */
+const SUMS = ['amount', 'plan_price', 'tokens', 'p_amount', 'p_hours', 'p_package', 'p_paid', 'p_part']
+
+/** Returns the values of these columns and arguments. The first change tells. */
+function valuesIn(changes: Changes, names: readonly string[]): unknown[] {
+  const { rows, args } = sentIn(changes)[0]!
   const sent = { ...[rows].flat()[0], ...args } as Record<string, unknown>
-  return JSON.stringify([table, action, procedure, where, ...WHOM.map((name) => sent[name])])
+  return names.map((name) => sent[name])
+}
+
+/** Says what a press does, and for whom or to what. */
+function kindOf(changes: Changes): string {
+  const { table, action, procedure, where } = sentIn(changes)[0]!
+  return JSON.stringify([table, action, procedure, where, ...valuesIn(changes, WHOM)])
+}
+
+/** Identifies the money that a press stores, in the same way on every device. */
+function sumIn(changes: Changes): string | undefined {
+  const sum = valuesIn(changes, SUMS).find(Boolean)
+  return sum ? requestKeyFor(`${kindOf(changes)} ${sum}`) : undefined
 }
 
 /** False if the changes only set values or delete rows: then the last press counts, and none adds to another. */

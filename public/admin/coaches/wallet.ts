@@ -85,11 +85,7 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   if (!(balance >= 0)) return toast('הכנס מספר תקין', 'err')
   const change = { p_coach: email, p_balance: balance, p_shown: balanceOf(email) ?? 0 }
   const answer = await once(sb.rpc('set_coach_tokens', change))
-  if (!succeeded(answer)) return
-  if (answer.data === null) {
-    void wallets.load(wholePage)
-    return toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
-  }
+  if (!succeeded(answer)) return void wallets.load(wholePage)
   typed.balance = null
   setBalance(email, balance)
   changed()

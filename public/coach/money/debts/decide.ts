@@ -71,10 +71,8 @@ export async function resetDebtBalance(card: Card): Promise<void> {
   if (balance <= 0) return
   const question = `לאפס את יתרת החוב (${inShekels(balance)})? הפעולה תתועד כתשלום מלא בהיסטוריה.`
   if (!(await ask(question, { yes: 'אפס חוב', danger: true }))) return
-  const reset = sb.rpc('reset_debt', { p_client: card.email, p_shown: balance })
-  const answer = await once(reset)
-  if (!succeeded(answer)) return
+  const answer = await once(sb.rpc('reset_debt', { p_client: card.email, p_shown: balance }))
+  if (!succeeded(answer)) return void money.load(card)
   await money.load(card)
-  if (answer.data === 'ok') toast('✓ החוב אופס')
-  else toast('היתרה השתנתה בינתיים ולא אופסה', 'err', { seconds: 5 })
+  toast('✓ החוב אופס')
 }

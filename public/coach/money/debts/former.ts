@@ -84,10 +84,9 @@ async function addPayment(former: Former, balance: number): Promise<void> {
   })
   if (amount === null) return
   if (Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
-  const answer = await once(sb.rpc('settle_former_debt', { p_client: former.email, p_amount: amount }))
-  if (!succeeded(answer)) return
-  toast('✓ תשלום נוסף')
-  await readAgain(former)
+  const payment = { p_client: former.email, p_amount: amount, p_shown: balance }
+  if (succeeded(await once(sb.rpc('settle_former_debt', payment)))) toast('✓ תשלום נוסף')
+  void readAgain(former) // another device may have changed the debt
 }
 
 const readAgain = (former: Former) => Promise.all([accounts.load(former), formerDebts.load(panel)])

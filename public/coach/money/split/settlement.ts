@@ -237,9 +237,6 @@ async function settle(
   })
   if (!isSure) return
   const payment = { p_deputy: deputy_email, p_shown: net, p_part: part }
-  const answer = await once(sb.rpc('settle_with_deputy', payment))
-  if (!succeeded(answer)) return
-  if (answer.data === 'changed') toast('היתרה השתנתה בינתיים. בדוק אותה ונסה שוב.', 'err')
-  else toast('ההתחשבנות נרשמה ✓')
-  await settlement.load(of)
+  if (succeeded(await once(sb.rpc('settle_with_deputy', payment)))) toast('ההתחשבנות נרשמה ✓')
+  void settlement.load(of)
 }

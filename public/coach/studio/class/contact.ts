@@ -8,7 +8,7 @@ import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { isUpToDate, once } from '../../../rows/once.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -162,21 +162,15 @@ async function removeMember(email: string): Promise<boolean> {
 }
 
 async function correct(email: string): Promise<void> {
-  const about = `sessions ${email}`
-  if (!(await isUpToDate(about, loadStudioPeople))) return
   const holds = personOf(email).sessions_remaining ?? 0
   const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
   const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
   if (wanted === null || wanted === holds) return
-  // Send only the difference, so that workouts used or bought in the meantime still count.
-  const { data, error } = await once(
-    sb.rpc('change_sessions', { p_client: email, p_by: wanted - holds }),
-    about,
-  )
-  if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  updatePeople([{ ...personOf(email), email, sessions_remaining: data }])
-  changeTrainee(email, { sessions_remaining: data })
-  toast(`הכרטיסייה עודכנה: ${counted(data ?? 0, 'נשאר אימון אחד', 'אימונים נשארו')}`)
+  const answer = await sb.rpc('correct_sessions', { p_client: email, p_shown: holds, p_holds: wanted })
+  if (!succeeded(answer)) return void loadStudioPeople() // the card may have changed
+  updatePeople([{ ...personOf(email), email, sessions_remaining: wanted }])
+  changeTrainee(email, { sessions_remaining: wanted })
+  toast(`הכרטיסייה עודכנה: ${counted(wanted, 'נשאר אימון אחד', 'אימונים נשארו')}`)
 }
 
 async function openCard({ email, leave }: Contact, close: () => Promise<void>): Promise<void> {

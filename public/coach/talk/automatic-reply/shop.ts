@@ -10,7 +10,7 @@ import {
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
-import { once } from '../../../rows/once.ts'
+import { once, storedBefore } from '../../../rows/once.ts'
 import { lacksCredits, openTokenShop, setBalance, wallet } from '../../../shared/credits/wallet.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -92,11 +92,11 @@ async function buyAutopilotHours(opening: Opening): Promise<void> {
   if (await lacksCredits(autopilotCost(hours))) return offerCredits(opening, hours)
 
   const answer = await once(sb.rpc('buy_autopilot_hours', { p_hours: hours }))
+  const bought = (answer.data ?? storedBefore(answer)) as Bought | undefined
+  if (bought) setBalance(bought.balance)
+  if (bought?.ok) updateAutopilot({ autopilot_active: true, autopilot_until: bought.until })
   if (!succeeded(answer, undefined, 'שגיאה בחיוב')) return
-  const { ok, balance, until } = answer.data as Bought
-  setBalance(balance)
-  if (!ok) return offerCredits(opening, hours)
-  updateAutopilot({ autopilot_active: true, autopilot_until: until })
+  if (!bought?.ok) return offerCredits(opening, hours)
   await opening.close()
   toast(`🤖 מאמן אוטומטי הופעל ${forHours(hours)} — יענה ללקוחות תוך כמה דקות`)
 }

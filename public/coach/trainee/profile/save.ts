@@ -46,28 +46,34 @@ async function saveChecked(form: Form, typed: Partial<Profile>, sessionsShown: n
   const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) => saveChange(card, change, row)
   if (change.email) return saveWithAddress(card, change.email, save)
   if (await save()) {
-    // Show the stored number, unless the coach has typed another one since: workouts that were used or bought in the
-    // meantime are counted in it.
-    if ((form.typed.sessions_remaining ?? 0) === change.sessions_remaining)
-      form.type({ sessions_remaining: card.trainee.sessions_remaining })
     if (moneyFollows.some((column) => column in change)) void money.load(card)
     toast('פרטים נשמרו ✓')
   }
+  // Shows the stored number of workouts, also if another device has stored it. What is typed since then stays.
+  const { sessions_remaining } = card.trainee
+  if (
+    sessions_remaining !== sessionsShown &&
+    (form.typed.sessions_remaining ?? 0) === change.sessions_remaining
+  )
+    form.type({ sessions_remaining })
   changed()
 }
 
 /**
  * Saves everything in one transaction and reloads the list, which then shows what is stored, even after a failure.
  * Without a connection the list reloads later, so that the coach doesn't wait for a second timeout. `row`: the row as
- * the form showed it. Only the difference from its number of workouts is sent, so that workouts used or bought in the
- * meantime still count.
+ * the form showed it.
  */
 async function saveChange(card: Card, change: Partial<Profile>, row: Profile): Promise<boolean> {
   const { email } = card
   const { email: address, sessions_remaining: sessions, ...columns } = change
-  const by = (sessions ?? 0) - (row.sessions_remaining ?? 0)
   const also = [
-    sessions != null && sb.rpc('change_sessions', { p_client: row.email, p_by: by }),
+    sessions != null &&
+      sb.rpc('correct_sessions', {
+        p_client: row.email,
+        p_shown: row.sessions_remaining,
+        p_holds: sessions,
+      }),
     address && sb.rpc('rename_client_email', { p_old: email, p_new: address }),
   ].filter((one) => !!one)
   const answer = await storeRow('clients', { email: row.email }, withStudio(columns), {
@@ -76,7 +82,7 @@ async function saveChange(card: Card, change: Partial<Profile>, row: Profile): P
     id: `profile ${email}`,
   })
   if (storedBefore(answer)) {
-    // The difference now follows from the number that the last press has stored.
+    // The correction now follows the number that the last press has stored.
     if (!address) await refreshTrainee(email)
     return saveChange(card, change, address ? row : card.trainee)
   }

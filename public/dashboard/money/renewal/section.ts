@@ -4,12 +4,12 @@ import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
 import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-plans.ts'
 import { selfServePlan } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
-import { once } from '../../../rows/once.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { once, storedBefore } from '../../../rows/once.ts'
 import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { toast } from '../../../ui/toast.ts'
 import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
 import { coachRow, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
@@ -21,7 +21,7 @@ import './renewal.css'
 /** The requested offers, identified by period, length and price. Their other details may change. */
 const sent = new Set<string>()
 const period = (): string => `${app.clientData?.coaching_end} `
-const keyOf = ({ months, price }: SalePlan): string => `${period()}${months} ${price}`
+const keyOf = (months: number | null, price: number | null): string => `${period()}${months} ${price}`
 const hasAsked = (): boolean => [...sent].some((key) => key.startsWith(period()))
 
 export const renewalSection: AppSection = {
@@ -60,7 +60,7 @@ const offers = (plans: readonly SalePlan[], phone: string | null | undefined): u
 
 function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult {
   const { price, months, desc, featured } = plan
-  const isSent = sent.has(keyOf(plan))
+  const isSent = sent.has(keyOf(months, price))
   return html`
     <li class=${`card ${featured ? 'featured' : ''}`}>
       ${featured ? html`<span class="chip accent">הכי פופולרי</span>` : nothing}
@@ -75,7 +75,6 @@ function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult
 /** Opens the chat before the request: browsers block a window that opens later than the press. */
 async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefined): Promise<void> {
   const { months, price } = plan
-  const key = keyOf(plan)
   const name = ownName()
   const text = `שלום, אני ${name} ומעוניין לחדש מנוי ל${periodLabel(months)} (${price} ₪). אשמח לתיאום 🙏`
   const number = internationalPhone(phone) || settings.supportPhone
@@ -88,8 +87,9 @@ async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefine
     plan_price: price,
     status: 'lead',
   }
-  const { error } = await once(sb.from('coach_sales').insert(lead))
-  if (error) return toast('הבקשה לא נרשמה אצל המאמן. נסה שוב.', 'err')
-  sent.add(key)
+  const answer = await once(sb.from('coach_sales').insert(lead).returning('plan_months,plan_price'))
+  for (const { plan_months, plan_price } of answer.data ?? storedBefore(answer) ?? [])
+    sent.add(keyOf(plan_months, plan_price))
   changed()
+  succeeded(answer, 'הבקשה לא נרשמה אצל המאמן')
 }

@@ -7,7 +7,7 @@ import { FOCUS_HE } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
 import { inAppShell } from '../../../device/app-shell.ts'
 import { remember } from '../../../device/memory.ts'
-import { once } from '../../../rows/once.ts'
+import { once, storedBefore } from '../../../rows/once.ts'
 import { hasRunningBuilds, isBuilding, progressOf } from '../../../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../../../shared/credits/wallet.ts'
 import { planPickers } from '../../../shared/plan-builder/box.ts'
@@ -196,8 +196,9 @@ async function requestCredits(state: BuilderState): Promise<void> {
   const question = `כמה חבילות טוקנים? (חבילה = ${CREDIT_PACK.tokens} טוקנים ב-${CREDIT_PACK.price} ש"ח)`
   const packs = await askNumber(question, { value: 1, whole: true, step: 1, min: 1, max: CREDIT_PACK.most })
   if (packs === null) return
-  const { data, error } = await once(sb.rpc('request_client_tokens', { p_packs: packs }))
-  if (error) return tell(state, `הבקשה לא נשלחה: ${error.message}`, 'err')
-  const { tokens, price } = data as { tokens: number; price: number }
+  const answer = await once(sb.rpc('request_client_tokens', { p_packs: packs }))
+  const sent = answer.data ?? storedBefore(answer)
+  if (!sent) return tell(state, `הבקשה לא נשלחה: ${answer.error?.message}`, 'err')
+  const { tokens, price } = sent as { tokens: number; price: number }
   tell(state, `הבקשה נשלחה — ${tokens} טוקנים, ${price} ש"ח. שלח/י את התשלום בביט ונאשר.`, 'ok')
 }
