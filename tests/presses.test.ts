@@ -128,6 +128,8 @@ test('presses for other people are independent, and of two that set a value the 
 })
 
 test('a sum that the coach has just entered for the same trainee, on any device, is stored again only on request', async () => {
+  const friend = 'friend@example.test'
+  await db.sql`insert into clients ${db.sql({ email: friend, coach_email: coach })}`
   const pay = (p_amount: number, p_note: string, p_client = trainee) =>
     once(sb.rpc('add_payment', { p_client, p_amount, p_note }))
   const paid = async () =>
@@ -146,7 +148,7 @@ test('a sum that the coach has just entered for the same trainee, on any device,
 
   screen.answer = false
   await pay(540, 'סכום אחר')
-  await pay(450, 'מתאמן אחר', 'friend@example.test')
+  await pay(450, 'מתאמן אחר', friend)
   await db.sql`update private.presses set at = at - interval '11 minutes'`
   await pay(450, 'אחר כך')
   expect((await paid()).slice(2)).toEqual(['סכום אחר', 'מתאמן אחר', 'אחר כך'])

@@ -4,6 +4,7 @@ import { counted } from '../../../../domain/numbers.ts'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -49,19 +50,17 @@ function row(email: string, one: Package, give: () => unknown): TemplateResult {
   })
 }
 
-async function assignPackage(sheet: Dialog, email: string, given: Package): Promise<void> {
-  const { id, name } = given
-  const isPaid = isCharged(given, email)
+async function assignPackage(sheet: Dialog, email: string, chosen: Package): Promise<void> {
+  const { id, name } = chosen
+  const isPaid = isCharged(chosen, email)
     ? await askIfPaid(name, email)
     : (await ask(`להחיל "${name}" ל-${email}?`, { yes: 'החל' }))
       ? false
       : null
   if (isPaid === null) return
-  const { data, error } = await once(
-    sb.rpc('give_package', { p_client: email, p_package: id, p_is_paid: isPaid }),
-  )
-  const now = data?.[0]
-  if (!now) return toast(`שגיאה: ${error?.message ?? 'החבילה לא הוחלה'}`, 'err', { seconds: 4 })
+  const given = await once(sb.rpc('give_package', { p_client: email, p_package: id, p_is_paid: isPaid }))
+  if (!succeeded(given, 'החבילה לא הוחלה')) return
+  const now = given.data[0]!
   await sheet.close()
   updatePeople([{ ...personOf(email), email, sessions_remaining: now.sessions_remaining }])
   if (cardIsOpen() && openCard().email === email) {
