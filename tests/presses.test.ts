@@ -129,7 +129,7 @@ test('presses for other people are independent, and of two that set a value the 
 
 test('a sum that the coach has just entered for the same trainee, on any device, is stored again only on request', async () => {
   const friend = 'friend@example.test'
-  await db.sql`insert into clients ${db.sql({ email: friend, coach_email: coach })}`
+  await db.sql`insert into clients ${db.sql({ email: friend, coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-12-31' })}`
   const pay = (p_amount: number, p_note: string, p_client = trainee) =>
     once(sb.rpc('add_payment', { p_client, p_amount, p_note }))
   const paid = async () =>

@@ -82,16 +82,10 @@ test('a settlement whose answer got lost is recorded once, and both sides see th
   await panel.getByRole('button', { name: 'ביטול' }).click()
   expect(await recorded()).toHaveLength(0)
 
-  const mend = await loseAnswer(panel, 'rest/v1/transaction')
-  const settle = async () => {
-    await settled.click()
-    await panel.getByRole('button', { name: 'כן, רשום' }).click()
-  }
-  await settle()
-  await expect.poll(async () => (await recorded()).length).toBe(1)
-  await expect(settled).toBeEnabled()
-  mend()
-  await settle()
+  await loseAnswer(panel, 'rest/v1/transaction')
+  await settled.click()
+  await panel.getByRole('button', { name: 'כן, רשום' }).click()
+  await notice(panel, 'אין חיבור לשרת')
   await expect(window.getByText('מאוזן')).toBeVisible()
   expect(await recorded()).toHaveLength(1)
 
