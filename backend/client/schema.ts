@@ -1483,10 +1483,6 @@ export interface Procedures {
     args: { p_id: number | null; p_reason?: string | null }
     result: string | null
   }
-  change_sessions: {
-    args: { p_client: string | null; p_by: number | null }
-    result: number | null
-  }
   choose_presenter: {
     args: { p_order: number | null; p_presenter?: number | null }
     result: Tables['shop_orders']['row'] | null
@@ -1551,6 +1547,10 @@ export interface Procedures {
   coached_studios: {
     args: object
     result: string[]
+  }
+  correct_sessions: {
+    args: { p_client: string | null; p_shown: number | null; p_holds: number | null }
+    result: null
   }
   count_ai_request: {
     args: { p_email: string | null }
@@ -1903,7 +1903,7 @@ export interface Procedures {
   }
   reset_debt: {
     args: { p_client: string | null; p_shown: number | null }
-    result: string | null
+    result: null
   }
   run_auto_renewals: {
     args: object
@@ -1989,7 +1989,7 @@ export interface Procedures {
     result: Tables['client_deputies']['row'][]
   }
   settle_former_debt: {
-    args: { p_client: string | null; p_amount: number | null }
+    args: { p_client: string | null; p_amount: number | null; p_shown: number | null }
     result: null
   }
   settle_press: {
@@ -1998,7 +1998,7 @@ export interface Procedures {
   }
   settle_with_deputy: {
     args: { p_deputy: string | null; p_shown: number | null; p_part?: number | null }
-    result: string | null
+    result: null
   }
   shop_catalogue: {
     args: object
