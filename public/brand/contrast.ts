@@ -43,22 +43,19 @@ export function standingOut(colour: string): string {
 /** In pixels. A small copy is enough to judge a logo. */
 const SIZE = 32
 
-/** Handles a picture's `load`: sets the class `dark` if the picture needs a light ground. */
+/**
+ * Handles a picture's `load`: sets the class `dark` if the picture needs a light ground, because it is dark on a transparent
+ * ground, or dark all over.
+ */
 export function markDark({ currentTarget }: Event): void {
   const picture = currentTarget as HTMLImageElement
-  picture.classList.toggle('dark', isDark(picture))
-}
-
-/** Tells whether a loaded picture is dark on a transparent ground, or dark all over. */
-function isDark(picture: HTMLImageElement): boolean {
   const pen = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE }).getContext('2d')!
   try {
     pen.drawImage(picture, 0, 0, SIZE, SIZE)
     const { data } = pen.getImageData(0, 0, SIZE, SIZE)
     const pixels = Array.from({ length: SIZE * SIZE }, (_, i) => [...data.subarray(4 * i, 4 * i + 4)])
     const seen = pixels.filter(([, , , opacity]) => opacity! > 127)
-    return seen.filter((pixel) => standsOut(pixel.slice(0, 3))).length < seen.length / 10
-  } catch {
-    return false // browsers don't let pages read pictures of other sites
-  }
+    const bright = seen.filter((pixel) => standsOut(pixel.slice(0, 3)))
+    picture.classList.toggle('dark', bright.length < seen.length / 10)
+  } catch {} // browsers don't let pages read pictures of other sites
 }

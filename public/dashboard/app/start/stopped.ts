@@ -41,7 +41,7 @@ export const wasCoach = reading((_: App) => sb.rpc('was_coach'))
 
 export const noCoachYet = (): TemplateResult =>
   stopped(
-    '⏳',
+    wasCoach.of(app) ? '🔒' : '⏳',
     'אזור אישי',
     html`
     ${
