@@ -19,9 +19,9 @@ export const studioRow = reading(async (_of: typeof studio) => {
 
 const studiosOfOthers = reading((_of: typeof studio) => sb.rpc('coached_studios'))
 
-/** Loads the coach's own studio, or finds out whether they teach in another coach's studio. */
-export const beginStudio = (): Promise<unknown> =>
-  panel.isStudioOwner ? studioRow.load(studio) : studiosOfOthers.load(studio)
+export const loadStudio = (): Promise<unknown> => studioRow.load(studio)
+/** Finds out whether the coach teaches in another coach's studio. */
+export const checkStudioMembership = (): Promise<unknown> => studiosOfOthers.load(studio)
 
 /** Returns the email of that studio's owner. Null also for a coach of two studios, who gets no schedule here. */
 export function myStudioOwner(): string | null {

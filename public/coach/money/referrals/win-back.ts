@@ -15,12 +15,13 @@ import { requireEdit } from '../../edit-rights.ts'
 import { changeTrainee, panel, type Trainee } from '../../state.ts'
 import { messageTo } from '../../write-to-trainee.ts'
 
+const winBackList = (): Trainee[] =>
+  panel.clients.filter((trainee) => !trainee.isSharedBySenior && isWorthWinningBack(trainee))
+
 export const winBack: Section<object> = {
   id: 'win-back',
   view() {
-    const trainees = panel.clients.filter(
-      (trainee) => !trainee.isSharedBySenior && isWorthWinningBack(trainee),
-    )
+    const trainees = winBackList()
     if (!trainees.length) return null
     return fold({
       id: 'win-back',

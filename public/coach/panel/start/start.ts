@@ -26,7 +26,7 @@ import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
 import { showTrainee } from '../../select-client.ts'
 import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
-import { beginStudio, loadStudioWaiting, myStudioOwner } from '../../studio/studio.ts'
+import { checkStudioMembership, loadStudio, loadStudioWaiting, myStudioOwner } from '../../studio/studio.ts'
 import { autopilot, updateAutopilot } from '../../talk/automatic-reply/hours.ts'
 import { watchScheduled } from '../../talk/broadcast/scheduled.ts'
 import { listIsOld, loadClients, refreshTrainee } from '../../trainees.ts'
@@ -192,6 +192,8 @@ async function followCoach(): Promise<void> {
   knowCoach(coach)
   if (hasNewRole) void beginStudio()
 }
+
+const beginStudio = (): Promise<unknown> => (panel.isStudioOwner ? loadStudio() : checkStudioMembership())
 
 function knowCoach(coach: Tables['coaches']['row']): void {
   panel.coachEmail = coach.email
