@@ -89,7 +89,7 @@ async function addExpense(draft: Draft, saved: () => unknown): Promise<void> {
   }
   const answer = await once(sb.from('coach_expenses').insert(row))
   const why = refusal(answer)
-  if (why !== null) return fail('save', `שגיאה: ${why}`)
+  if (why !== null) return fail('save', (answer.error?.code === 'stored_before' ? '' : 'שגיאה: ') + why)
   emptySaved(draft, sent, { amount: null, category: '', description: '' })
   if (!sent.day) draft.day = null
   draft.mistake = null

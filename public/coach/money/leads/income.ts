@@ -56,5 +56,5 @@ async function saveManualIncome(draft: Draft): Promise<string | null> {
   if (!(amount >= 1)) return 'יש להזין סכום תקין'
   const income = { p_description: draft.description.trim(), p_amount: amount, p_day: dayToSave(draft) }
   const { error } = await once(sb.rpc('add_income', income))
-  return error && `שגיאה בשמירה: ${error.message}`
+  return error && (error.code === 'stored_before' ? '' : 'שגיאה בשמירה: ') + error.message
 }
