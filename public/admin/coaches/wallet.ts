@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { number } from '../../../domain/numbers.ts'
 import { sb } from '../../backend.ts'
-import { succeeded } from '../../rows/answers.ts'
+import { isUnanswered, succeeded } from '../../rows/answers.ts'
 import { once } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { coin } from '../../shared/credits/coin.ts'
@@ -85,7 +85,7 @@ async function setCoachTokensDirect({ email }: Coach, opening: object): Promise<
   if (!(balance >= 0)) return toast('הכנס מספר תקין', 'err')
   const change = { p_coach: email, p_balance: balance, p_shown: balanceOf(email) ?? 0 }
   const answer = await once(sb.rpc('set_coach_tokens', change))
-  if (!succeeded(answer)) return void wallets.load(wholePage)
+  if (!succeeded(answer)) return void (isUnanswered(answer) || wallets.load(wholePage))
   typed.balance = null
   setBalance(email, balance)
   changed()
