@@ -154,9 +154,10 @@ test('a request whose answer got lost is shown to a coach who has chosen another
   mend()
   await shop.getByRole('button', { name: '3,000' }).click()
   await shop.getByRole('button', { name: 'בקש אישור' }).click()
-  await notice(page, 'הבקשה ל-1,100 טוקנים נשלחה כבר בלחיצה הקודמת. לא נשלחה עוד אחת.')
+  // The shop closes a moment later, before the notice disappears.
   await expect(shop.getByRole('button', { name: '1,100', pressed: true })).toBeVisible()
   await expect(shop).toContainText('✅ הבקשה נשלחה!')
+  await notice(page, 'הבקשה ל-1,100 טוקנים נשלחה כבר בלחיצה הקודמת. לא נשלחה עוד אחת.')
   expect([...(await sql`select tokens from token_requests where coach_email = ${roni}`)]).toEqual([
     { tokens: 1100 },
   ])
