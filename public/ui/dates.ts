@@ -22,6 +22,8 @@ const padded = (part: number) => String(part).padStart(2, '0')
 export const date = digits((on) => `${on.getDate()}.${on.getMonth() + 1}.${on.getFullYear()}`)
 /** 05.12 */
 export const dayMonth = digits((on) => `${padded(on.getDate())}.${padded(on.getMonth() + 1)}`)
+/** 5/12 */
+export const dayAndMonth = digits((on) => `${on.getDate()}/${on.getMonth() + 1}`)
 /** יום שבת, 5 בדצמבר */
 export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' })
 /** ש׳ */
