@@ -61,8 +61,9 @@ language sql stable as $$
   where (client_email, coach_email, type, category) = (p_client, p_coach, 'payment', 'איפוס יתרה')
 $$;
 
-/* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. If it comes to
-   more than there are, the rest waits on. Returns the months that are left. */
+/* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. A sum of more
+   than three quarters is the whole period at a discount. If it comes to more than there are, the rest waits on. Returns the
+   months that are left. */
 create or replace function private.end_wait(p_client text, p_coach text, p_months bigint[]) returns bigint[]
 language plpgsql as $$
 declare
@@ -80,6 +81,7 @@ begin
     exit when cardinality(p_months) = 0;
     select nullif(list_price, 0) into price from client_payments where id = p_months[1];
     places := greatest(round(charge.amount / price), 1);
+    if places > 0.75 * cardinality(p_months) then places := cardinality(p_months); end if;
     beyond := charge.amount - price * cardinality(p_months);
     if beyond > price - 1 then
       insert into client_debt_transactions

@@ -374,6 +374,14 @@ describe('a charge', () => {
     expect(await amounts()).toEqual([700, 1300, 700, 1000]) // a price set by hand stays
   })
 
+  test('for the next period may give a discount on all of it', async () => {
+    await sell('2026-12-05', { subscription_price: 700 })
+    await mark('2026-12')
+    await charge(3780, [])
+    await renew('2027-01-05', { plan_type: 'ליווי 6 חודשים' })
+    expect(await amounts()).toEqual([700, 3780])
+  })
+
   test('of a renewal changes with the plan and the price by what its months change', async () => {
     await renewed()
     await mark('2027-01')
