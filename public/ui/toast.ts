@@ -93,14 +93,14 @@ export function keepNoticesInFront(): void {
 }
 
 /**
- * Returns the distance from the screen's lower edge to the top of a dialog's last buttons, which toasts must not cover.
- * It ignores the dialog's opening animation. Elsewhere the styles decide.
+ * Returns the distance from the screen's lower edge to the top of what toasts must not cover: a question, or a sheet's last
+ * buttons. It ignores the dialog's opening animation. Elsewhere the styles decide.
  */
 function footOf(host: Element): string | null {
-  const buttons = host.querySelector('.sheet footer, .ask .buttons')
-  if (!(host instanceof HTMLDialogElement && buttons)) return null
-  const inDialog = buttons.getBoundingClientRect().top - host.getBoundingClientRect().top
-  return `${innerHeight - host.offsetTop - inDialog}px`
+  const kept = host.matches('.ask') ? host : host.querySelector('.sheet footer')
+  if (!(host instanceof HTMLDialogElement && kept)) return null
+  const inDialog = kept.getBoundingClientRect().top - host.getBoundingClientRect().top
+  return `min(${innerHeight - host.offsetTop - inDialog}px, 100dvh - 96px)`
 }
 
 function bringToFront(box: HTMLElement): void {
