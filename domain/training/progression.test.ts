@@ -126,6 +126,18 @@ test('a workout whose sets were only ticked off doesn’t hide the numbers of th
   expect(suggested(squat('f', { logs }))).toBe('80×8 ↑81–81.5')
 })
 
+test('after a rest the weights are lighter once, not each time if the exercise is always done rarely', () => {
+  const logs = ['2026-03-29', '2026-03-01', '2026-02-01'].map((date) =>
+    log('רגליים', { סקוואט: 'w100×8' }, date),
+  )
+  const on = (date: string, newest: number) => suggested(squat('w', { logs: logs.slice(newest) }, 0, date))
+  expect([on('2026-03-29', 2), on('2026-03-29', 1), on('2026-04-26', 0)]).toEqual([
+    '100×8 →76',
+    '100×8 →100',
+    '100×8 →100',
+  ])
+})
+
 test('a set that was left out keeps its own weight when the sets of its type get heavier', () => {
   const ramp = day(['סקוואט', 'www'])
   const done = (...typed: string[]) => doneWith(ramp, ...typed)

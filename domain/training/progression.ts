@@ -72,15 +72,19 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
     nth: number,
   ): (Planned & Suggestion)[] => {
     const sets = planned[nth]!
+    const trained = workouts
+      .map((log) => ({ ...log, same: log.exercises.filter((other) => other.name === name) }))
+      .filter(({ same }) => same.length)
     let since = today
     let rest = 0
-    const done = workouts.flatMap(({ day_name, log_date, exercises }) => {
-      const same = exercises.filter((other) => other.name === name)
-      if (!same.length) return []
+    const done = trained.map(({ day_name, log_date, same }, at) => {
       rest = Math.max(rest, daysBetween(log_date, since))
       since = log_date
+      const restBefore = daysBetween(trained[at + 1]?.log_date ?? log_date, log_date)
       const logged = loggedFor(planned, nth, same)
-      const lifted = logged.map((set, index) => liftedIn(set, numberInKind(logged, index), rest, deload))
+      const lifted = logged.map((set, index) =>
+        liftedIn(set, numberInKind(logged, index), [rest, restBefore], deload),
+      )
       // "0" means that the weight was too heavy.
       const isDone = ({ kilos, reps }: Lifted, index: number) =>
         (kilos || reps) && logged[index]!.reps !== '0'
@@ -137,11 +141,19 @@ interface Lifted extends PlannedSet {
   isRested: boolean
 }
 
-/** `rest`: the longest time without the exercise since then, in days. */
-function liftedIn(set: LoggedSet, position: number, rest: number, deload?: Deload | null): Lifted {
+/**
+ * `rest`: the longest time without the exercise since then, and the time before, in days. After an equal rest the weight was
+ * light already.
+ */
+function liftedIn(
+  set: LoggedSet,
+  position: number,
+  [rest, restBefore]: [number, number],
+  deload?: Deload | null,
+): Lifted {
   const { reps_min = 0, reps_max = 0, recommended_kg = 0, deload_pct = 100 } = set
   const isLight = deload_pct < 100
-  const afterRest = percentAfterRest(rest)
+  const afterRest = Math.min(100, (100 * percentAfterRest(rest)) / percentAfterRest(restBefore))
   return {
     reps_min,
     reps_max,
