@@ -193,10 +193,14 @@ test('the owner adds a class type and a weekly class, and deleting a class names
   await window.getByLabel('תפוסה').fill('-5')
   await window.getByRole('button', { name: '+ הוסף סוג שיעור' }).click()
   await notice(page, 'לפחות 1')
+  await window.getByLabel('משך').fill('45')
   await window.getByLabel('תפוסה').fill('')
+  await window.getByLabel('משך').fill('4x') // no number: 45 returns
+  await window.getByLabel('תפוסה').click()
+  await notice(page, 'זה לא מספר: 4x')
   await window.getByRole('button', { name: '+ הוסף סוג שיעור' }).dblclick()
   await notice(page, 'סוג שיעור נוסף ✓')
-  await expect(window.getByRole('listitem').filter({ hasText: 'יוגה' })).toHaveText(/תפוסה 8 · 60דק׳/)
+  await expect(window.getByRole('listitem').filter({ hasText: 'יוגה' })).toHaveText(/תפוסה 8 · 45דק׳/)
   await window.getByRole('button', { name: 'סגור' }).click()
 
   await page.getByRole('button', { name: '🔁 תבנית שבועית' }).click()

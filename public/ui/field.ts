@@ -6,6 +6,7 @@
 import { html, noChange, nothing, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { type DateField, dateInput, type TimeField, timeInput } from './date-input.ts'
+import { update } from './draw.ts'
 import { growsWithText } from './grow.ts'
 import { minusIcon, plusIcon, searchIcon } from './icons.ts'
 import { numberShown, type Reader } from './number-shown.ts'
@@ -97,11 +98,11 @@ export const bindInput = <Of extends object, Name extends keyof Of>(
   input: (value: Of[Name]) => void type({ [name]: value } as object as Partial<Of>),
 })
 
-/** The same for fields that report only their finished value: selects, dates, checkboxes. */
+/** The same for selects, dates and checkboxes. They report finished values, on which other parts of the page may depend. */
 export function bindChange<Of extends object, Name extends keyof Of>(
   record: Of,
   name: Name,
-  type?: (change: Partial<Of>) => unknown,
+  type: (change: Partial<Of>) => unknown = (change) => update(record, change),
 ) {
   const { value, input } = bindInput(record, name, type)
   return { value, change: input }
@@ -136,7 +137,7 @@ export const numberInput = (field: NumberField): TemplateResult => html`
       name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}
       data-least=${field.min ?? nothing} aria-invalid=${!!field.error} aria-description=${field.error || nothing}
       ?required=${field.required} ?disabled=${field.disabled} ?autofocus=${field.autofocus}
-      .value=${numberShown(field.value, readerOf(field))} @focus=${enterNumber(field)}
+      .value=${numberShown(field.value, readerOf(field))} @focus=${enterNumber}
       @input=${tellNumber(field, field.input)} @change=${tellNumber(field, field.change)}
     >${field.unit ? html`<span class="unit">${field.unit}</span>` : nothing}
   </span>`
@@ -199,12 +200,13 @@ function readerOf({ money, whole, grouped, read }: NumberField): Reader {
   }
 }
 
-/** The value that each number field had when it got the focus. */
-const former = new WeakMap<EventTarget, number | null>()
+/** The text that each number field had when it got the focus. */
+const former = new WeakMap<EventTarget, string>()
 
-const enterNumber = (field: NumberField) => (event: Event) => {
-  former.set(event.currentTarget!, field.value ?? null)
-  selectAll(event)
+const enterNumber = (event: Event) => {
+  const input = event.currentTarget as HTMLInputElement
+  former.set(input, input.value)
+  input.select()
 }
 
 /**
@@ -219,9 +221,8 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   const readable = !Number.isNaN(value)
   if (!readable && isLeft && field.value !== undefined) {
     rejectInput(input, `${field.money ? 'זה לא סכום' : 'זה לא מספר'}: ${input.value}`)
-    const before = former.get(input) ?? null
-    input.value = String(before ?? '')
-    field.input?.(before) // it may have got the readable beginning of the text
+    input.value = former.get(input) ?? ''
+    field.input?.(read(input.value)) // it may have got the readable beginning of the text
   }
   const wrong = Number.isNaN(read(input.value))
   input.setCustomValidity(wrong ? 'מספר לא תקין' : '')
@@ -229,7 +230,7 @@ const tellNumber = (field: NumberField, hear?: (value: number | null) => void) =
   if (!readable) return
   if (isLeft) {
     input.value = String(value ?? '')
-    former.set(input, value)
+    former.set(input, input.value)
   }
   hear?.(value)
 }
@@ -276,14 +277,18 @@ const tick = (kind: 'check' | 'switch', field: Tick) => html`
     <span>${field.label}${field.hint ? html`<small class="quiet">${field.hint}</small>` : nothing}</span>
   </label>`
 
-/** Renders the end of a form: why it wasn't saved, if it has no other place for that, "ביטול", and the main button. */
+/**
+ * Renders the end of a form: why it wasn't saved, if it has no other place for that, "ביטול", and the main button. `busy`
+ * is that button's label while the form is being saved, when it is too late to cancel.
+ */
 export const formEnd = (
   cancel: () => unknown,
   submit: string,
   mistake?: string | null,
+  busy?: string | false,
 ): TemplateResult => html`
   ${mistake ? html`<p class="error" role="alert">${mistake}</p>` : nothing}
   <footer class="buttons">
-    <button type="button" class="button" @click=${cancel}>ביטול</button>
-    <button class="button main">${submit}</button>
+    <button type="button" class="button" ?disabled=${!!busy} @click=${cancel}>ביטול</button>
+    <button class="button main">${busy || submit}</button>
   </footer>`

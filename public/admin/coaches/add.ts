@@ -54,7 +54,7 @@ export function openAddCoachModal(): void {
           choices: OFFERED.map((role) => [role as string, ROLES[role]] as const),
           ...bindChange(draft, 'role', type),
         })}
-        ${formEnd(() => sheet.close(), draft.isAdding ? 'מוסיף...' : 'הוסף', draft.mistake)}
+        ${formEnd(() => sheet.close(), 'הוסף', draft.mistake, draft.isAdding && 'מוסיף...')}
       </form>`,
   )
 }

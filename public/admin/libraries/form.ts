@@ -87,7 +87,7 @@ export function openForm<Row extends { id: number; name: string }, Draft extends
           input: (name) => type({ name } as Partial<Draft>),
         })}
         ${fields(draft, type, row)}
-        ${formEnd(() => sheet.close(), state.isSaving ? 'שומר...' : 'שמור', state.mistake)}
+        ${formEnd(() => sheet.close(), 'שמור', state.mistake, state.isSaving && 'שומר...')}
       </form>`,
   )
 }

@@ -94,7 +94,7 @@ function editPresenter(presenter?: Presenter): void {
         })}
         ${textField({ label: 'הערה', placeholder: 'תנאי החוזה, לא חובה', maxLength: 500, value: valueIn(draft, 'note') ?? '', input: (note) => type(draft, { note }) })}
         ${checkField({ label: 'פעיל — מוצג לבחירה בבוט', value: valueIn(draft, 'active'), change: (active) => type(draft, { active }) })}
-        ${formEnd(() => sheet.close(), draft.isSaving ? 'שומר...' : '💾 שמור', draft.mistake)}
+        ${formEnd(() => sheet.close(), '💾 שמור', draft.mistake, draft.isSaving && 'שומר...')}
       </form>`,
   )
 

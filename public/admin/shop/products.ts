@@ -117,7 +117,7 @@ export function editProduct(product?: Product): void {
         </div>
         ${textArea({ label: 'תיאור', rows: 2, maxLength: 600, value: valueIn(draft, 'description') ?? '', input: (description) => type(draft, { description }) })}
         ${product ? html`<button type="button" class="button bare danger" @click=${press(() => removeProduct(product))}>מחק מוצר</button>` : nothing}
-        ${formEnd(() => sheet.close(), draft.isSaving ? 'שומר...' : '💾 שמור', draft.mistake)}
+        ${formEnd(() => sheet.close(), '💾 שמור', draft.mistake, draft.isSaving && 'שומר...')}
       </form>`,
   )
   void sheet.closed.then(forget)

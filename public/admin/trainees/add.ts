@@ -75,7 +75,7 @@ export function openAddModal(coach?: Coach): void {
           choices: plans.map((plan) => [plan, plan] as const),
           ...bindChange(form, 'plan', fill),
         })}
-        ${formEnd(() => sheet.leave(), state.isAdding ? 'מוסיף...' : 'הוסף לקוח', state.mistake)}
+        ${formEnd(() => sheet.close(), 'הוסף לקוח', state.mistake, state.isAdding && 'מוסיף...')}
       </form>`,
   )
 }
