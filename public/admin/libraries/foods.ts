@@ -4,7 +4,7 @@ import type { Tables } from '../../../backend/client/client.ts'
 import { number } from '../../../domain/numbers.ts'
 import { FI_CATS, FI_ICONS, foodsFrom, foodsPrompt } from '../../../domain/nutrition/food-catalogue.ts'
 import { valuesOf } from '../../../domain/nutrition/menu.ts'
-import { bindInput, numberField, selectField } from '../../ui/field.ts'
+import { bindChange, bindInput, numberField, selectField } from '../../ui/field.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
 import { type Library, withStored } from './library.ts'
 import { foodRows } from './lists.ts'
@@ -76,12 +76,11 @@ const foods: Library<Food, Draft> = {
   fields: (draft, type, row) => html`
     ${selectField({
       label: 'קטגוריה',
-      value: draft.category,
       choices: withStored(FI_CATS, row?.category).map((category) => [
         category,
         category === GENERAL ? category : `${iconOf(category)} ${category}`,
       ]),
-      change: (category) => type({ category }),
+      ...bindChange(draft, 'category', type),
     })}
     <p class="quiet">ערכים לכל 100 גרם</p>
     <div class="grid" style="--min: 150px">

@@ -9,7 +9,7 @@ import { editing } from '../../rows/editing.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { update } from '../../ui/draw.ts'
-import { numberField, selectField } from '../../ui/field.ts'
+import { bindChange, numberField, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { keyFigures } from '../../ui/key-figures.ts'
 import { listRow } from '../../ui/list-row.ts'
@@ -45,12 +45,11 @@ export function sponsorsView(opening: object): TemplateResult {
           })}
           ${selectField({
             label: 'מאמן',
-            value: draft.email,
             choices:
               others.length || !coaches.of(wholePage)
                 ? [['', '— בחר מאמן —'], ...others.map((coach) => [coach.email, nameOf(coach)] as const)]
                 : [['', '— אין מאמנים זמינים —']],
-            change: (email) => update(draft, { email }),
+            ...bindChange(draft, 'email'),
           })}
         </div>
         <button class="button" ?disabled=${!draft.email} @click=${press(() => addPresenter(draft))}>+ הגדר כפרזנטור</button>

@@ -18,7 +18,15 @@ import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { dateField, numberField, selectField, textArea, textField } from '../../../ui/field.ts'
+import {
+  bindChange,
+  bindInput,
+  dateField,
+  numberField,
+  selectField,
+  textArea,
+  textField,
+} from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon, plusIcon } from '../../../ui/icons.ts'
 import { eachRow } from '../../../ui/list-row.ts'
@@ -84,15 +92,14 @@ function view(card: Card, stored: Cycle | null): TemplateResult {
     <form class="stack" novalidate @submit=${press(() => saveCycleForClient(card))}>
       <fieldset class="stack" ?disabled=${isLocked}>
         <div class="grid">
-          ${selectField({ label: 'סטטוס', value: typed.status, choices: statuses, change: (status) => type({ status }) })}
-          ${selectField({ label: 'מטרה', value: typed.goal, choices: goals, change: (goal) => type({ goal }) })}
-          ${dateField({ label: 'תאריך התחלה', yearless: 'last unless soon', value: typed.start, change: (start) => type({ start }) })}
+          ${selectField({ label: 'סטטוס', choices: statuses, ...bindChange(typed, 'status', type) })}
+          ${selectField({ label: 'מטרה', choices: goals, ...bindChange(typed, 'goal', type) })}
+          ${dateField({ label: 'תאריך התחלה', yearless: 'last unless soon', ...bindChange(typed, 'start', type) })}
         </div>
         ${textArea({
           label: 'פרוטוקול / פרטים (גלויים גם למתאמן)',
           placeholder: 'הערות כלליות על הסייקל...',
-          value: typed.details,
-          input: (details) => type({ details }),
+          ...bindInput(typed, 'details', type),
         })}
         ${typed.status === 'natural' ? nothing : compoundRows(typed.compounds, isLocked, (change) => type({ compounds: change(form.draft(card)!.typed.compounds) }))}
       </fieldset>
@@ -120,8 +127,8 @@ function compoundRows(
     const injections = readNumber(compound.inj_per_week)
     return html`
       <li>
-        ${textField({ label: 'שם החומר', placeholder: 'טסטוסטרון E...', value: compound.name, input: (name) => type({ name }) })}
-        ${textField({ label: 'מינון', placeholder: '250mg', value: compound.dose, input: (dose) => type({ dose }) })}
+        ${textField({ label: 'שם החומר', placeholder: 'טסטוסטרון E...', ...bindInput(compound, 'name', type) })}
+        ${textField({ label: 'מינון', placeholder: '250mg', ...bindInput(compound, 'dose', type) })}
         ${numberField({
           label: 'זריקות/שבוע',
           placeholder: '2',

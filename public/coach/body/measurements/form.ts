@@ -8,7 +8,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
-import { dateField, formEnd, numberField, textField } from '../../../ui/field.ts'
+import { bindChange, bindInput, dateField, formEnd, numberField, textField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
@@ -74,19 +74,14 @@ function view(form: Form): TemplateResult {
   const type = (change: Partial<Form>) => update(form, { ...change, isChanged: true })
   return html`
     <form class="stack" novalidate @submit=${press(() => saveMeasurement(form))}>
-      ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), value: form.date, change: (date) => type({ date }) })}
+      ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), ...bindChange(form, 'date', type) })}
       ${girthInputs(
         form.card,
         form.girths,
         (name) => `${name} (ס"מ)`,
         (change) => type({ girths: { ...form.girths, ...change } }),
       )}
-      ${textField({
-        label: 'הערות',
-        placeholder: 'הערה אופציונלית...',
-        value: form.notes,
-        input: (notes) => type({ notes }),
-      })}
+      ${textField({ label: 'הערות', placeholder: 'הערה אופציונלית...', ...bindInput(form, 'notes', type) })}
       ${formEnd(() => form.sheet?.leave(), 'שמור מדידה')}
     </form>`
 }

@@ -11,7 +11,7 @@ import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { numberField, textArea } from '../../../ui/field.ts'
+import { bindInput, numberField, textArea } from '../../../ui/field.ts'
 import { fold } from '../../../ui/fold.ts'
 import { readNumber } from '../../../ui/numbers.ts'
 import { recordOf, type Section } from '../../../ui/sections.ts'
@@ -129,8 +129,7 @@ function dayView(
       rows: 8,
       placeholder: '07:00 — 6 חלבונים, 80 ג׳ שיבולת שועל\n11:00 — 200 ג׳ חזה עוף, 150 ג׳ אורז\n15:00 — ...',
       disabled,
-      value: day.menu,
-      input: (menu) => typed({ menu }),
+      ...bindInput(day, 'menu', typed),
     })}`
 }
 

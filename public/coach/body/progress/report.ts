@@ -9,7 +9,7 @@ import { together } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
-import { textArea } from '../../../ui/field.ts'
+import { bindInput, textArea } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -108,8 +108,7 @@ function view(options: Options): TemplateResult {
         label: 'הערה לדוח (אופציונלי)',
         placeholder: 'למשל: ירידה יציבה, ממשיכים באותו קצב עד הפגישה הבאה',
         maxLength: 600,
-        value: options.note,
-        input: (note) => pick({ note }),
+        ...bindInput(options, 'note', pick),
       })}
       <button class="button main tall">⬇ הפק דוח</button>
       <p class="quiet">הדוח נפתח במסך מלא. "הדפס" ← "שמור כ-PDF"</p>

@@ -8,7 +8,7 @@ import { storeRow } from '../../../rows/latest.ts'
 import { hasWrongGirth, isMeant } from '../../../shared/measuring/doubts.ts'
 import { press } from '../../../ui/button.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { dateField, formEnd, numberField, textField } from '../../../ui/field.ts'
+import { bindChange, bindInput, dateField, formEnd, numberField, textField } from '../../../ui/field.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -69,15 +69,14 @@ export function weighInForm(card: Card): TemplateResult {
           : 'שקילה ביתית: משקל בלבד. אחוז שומן רק אם הערכת אותו מתמונות.'
       }</p>
       <div class="grid values">
-        ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), value: typed.date, change: (date) => type({ date }) })}
-        ${numberField({ label: 'משקל (ק"ג)', placeholder: '—', value: typed.weight, input: (weight) => type({ weight }) })}
+        ${dateField({ label: 'תאריך', yearless: 'last', max: currentDay(), ...bindChange(typed, 'date', type) })}
+        ${numberField({ label: 'משקל (ק"ג)', placeholder: '—', ...bindInput(typed, 'weight', type) })}
         ${numberField({
           label: isMeeting ? '% שומן' : '% שומן משוער מתמונות',
           placeholder: isMeeting ? '—' : 'אופציונלי',
-          value: typed.fat,
-          input: (fat) => type({ fat }),
+          ...bindInput(typed, 'fat', type),
         })}
-        ${textField({ label: 'הערות', placeholder: 'אופציונלי', value: typed.notes, input: (notes) => type({ notes }) })}
+        ${textField({ label: 'הערות', placeholder: 'אופציונלי', ...bindInput(typed, 'notes', type) })}
       </div>
       ${
         isMeeting

@@ -19,7 +19,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed } from '../../../ui/draw.ts'
-import { dateField, selectField, textField } from '../../../ui/field.ts'
+import { bindChange, bindInput, dateField, selectField, textField } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
@@ -70,23 +70,17 @@ async function mayClose(): Promise<boolean> {
 
 const view = (): TemplateResult => html`
   <form class="stack add-trainee" novalidate @submit=${press(addClient)}>
-    ${textField({ label: 'שם מלא', value: form.name, autofocus: true, input: (name) => fill({ name }) })}
+    ${textField({ label: 'שם מלא', autofocus: true, ...bindInput(form, 'name', fill) })}
     ${textField({
       label: 'אימייל',
       type: 'email',
       placeholder: 'dana@example.com',
       hint: signInHelp,
-      value: form.email,
-      input: (email) => fill({ email }),
+      ...bindInput(form, 'email', fill),
     })}
     ${
       panel.isStudioOwner
-        ? selectField({
-            label: 'סוג לקוח',
-            value: form.type,
-            choices: CLIENT_TYPES,
-            change: (type) => fill({ type }),
-          })
+        ? selectField({ label: 'סוג לקוח', choices: CLIENT_TYPES, ...bindChange(form, 'type', fill) })
         : nothing
     }
     ${hasPeriod({ client_type: form.type }) ? period() : nothing}
@@ -100,8 +94,7 @@ const view = (): TemplateResult => html`
       label: '🎁 קוד חבר שהזמין (אופציונלי)',
       name: 'code',
       placeholder: 'קוד הפניה',
-      value: form.code,
-      input: (code) => fill({ code }),
+      ...bindInput(form, 'code', fill),
     })}
     <footer class="stack">
       ${error ? status(error, 'err') : nothing}
@@ -115,13 +108,12 @@ const view = (): TemplateResult => html`
 const period = (): TemplateResult => html`
   ${selectField({
     label: 'סוג מנוי',
-    value: form.plan,
     choices: plans.map((plan) => [plan, plan] as const),
-    change: (plan) => fill({ plan }),
+    ...bindChange(form, 'plan', fill),
   })}
   <div class="grid" style="--min: 150px">
-    ${dateField({ label: 'תחילת מנוי', yearless: 'last unless soon', value: form.start, change: (start) => fill({ start }) })}
-    ${dateField({ label: 'סיום מנוי (אוטומטי)', yearless: 'next unless recent', value: form.end, change: (end) => fill({ end }) })}
+    ${dateField({ label: 'תחילת מנוי', yearless: 'last unless soon', ...bindChange(form, 'start', fill) })}
+    ${dateField({ label: 'סיום מנוי (אוטומטי)', yearless: 'next unless recent', ...bindChange(form, 'end', fill) })}
   </div>`
 
 function fill(typed: Partial<NewTrainee>): void {

@@ -5,7 +5,7 @@ import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { textInput } from '../../../ui/field.ts'
+import { bindInput, textInput } from '../../../ui/field.ts'
 import { loading } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { soldThisMonth } from '../../panel/lobby/business.ts'
@@ -58,8 +58,7 @@ export function assistantBox(lobby: object): TemplateResult {
       <div class="grow">${textInput({
         label: 'שאלה לעוזר הפאנל',
         placeholder: 'נסה: כמה לקוחות פעילים · מי חייב כסף · פרטי לקוח [שם]',
-        value: box.question,
-        input: (question) => update(box, { question }),
+        ...bindInput(box, 'question'),
       })}</div>
       <button class="button">שאל</button>
     </form>

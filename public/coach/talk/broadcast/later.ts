@@ -9,7 +9,7 @@ import { press } from '../../../ui/button.ts'
 import { dateInput, timeInput } from '../../../ui/date-input.ts'
 import { dateTime } from '../../../ui/dates.ts'
 import { update } from '../../../ui/draw.ts'
-import { textArea, timeField } from '../../../ui/field.ts'
+import { bindChange, bindInput, textArea, timeField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
@@ -27,7 +27,7 @@ const type = (change: Partial<typeof draft>): void => update(draft, change)
 
 export const laterView = (): TemplateResult => html`
   <form class="stack" novalidate @submit=${press(saveScheduledMessage)}>
-    ${textArea({ label: 'הודעה מתוזמנת', placeholder: 'תוכן ההודעה...', value: draft.text, input: (text) => type({ text }) })}
+    ${textArea({ label: 'הודעה מתוזמנת', placeholder: 'תוכן ההודעה...', ...bindInput(draft, 'text', type) })}
     ${choice<Type>({
       label: 'סוג תזמון',
       chosen: draft.type,
@@ -37,7 +37,7 @@ export const laterView = (): TemplateResult => html`
       ],
       choose: (next) => type({ type: next }),
     })}
-    ${draft.type === 'once' ? moment() : timeField({ label: 'שעה יומית', value: draft.daily, change: (daily) => type({ daily }) })}
+    ${draft.type === 'once' ? moment() : timeField({ label: 'שעה יומית', ...bindChange(draft, 'daily', type) })}
     <button class="button main">+ הוסף תזמון</button>
   </form>
   ${scheduled.view(panel, `הטעינה נכשלה: ${scheduled.failure(panel)?.message ?? ''}`, list)}`
@@ -46,8 +46,8 @@ const moment = () => html`
   <div class="field">
     <span class="label" aria-hidden="true">תאריך ושעה</span>
     <div class="moment">
-      ${dateInput({ label: 'תאריך', value: draft.day, yearless: 'next', change: (day) => type({ day }) })}
-      ${timeInput({ label: 'שעה', value: draft.time, change: (time) => type({ time }) })}
+      ${dateInput({ label: 'תאריך', yearless: 'next', ...bindChange(draft, 'day', type) })}
+      ${timeInput({ label: 'שעה', ...bindChange(draft, 'time', type) })}
     </div>
   </div>`
 

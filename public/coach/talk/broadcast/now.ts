@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { storeMessage } from '../../../shared/chat/thread.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
-import { textArea } from '../../../ui/field.ts'
+import { bindInput, textArea } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
 import { groupMembers, pushToAll } from '../group/members.ts'
@@ -18,8 +18,7 @@ export const nowView = (): TemplateResult => html`
     label: 'הודעה לכל המתאמנים',
     placeholder: 'למשל: יש לך אימון היום — בהצלחה! 💪',
     rows: 5,
-    value: draft.text,
-    input: (text) => show({ text }),
+    ...bindInput(draft, 'text', show),
   })}
   <div class="sending">
     <button type="button" class="button main tall" @click=${press(sendBroadcastPush)}>

@@ -8,8 +8,7 @@ import { postView } from '../../../shared/community/post.ts'
 import { newestPosts, type Post, withLikes } from '../../../shared/community/posts.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { update } from '../../../ui/draw.ts'
-import { textInput } from '../../../ui/field.ts'
+import { bindInput, textInput } from '../../../ui/field.ts'
 import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -39,12 +38,7 @@ const draft = { text: '' }
 
 const postForm = () => html`
   <form class="row community-writing" @submit=${press(coachPost)}>
-    ${textInput({
-      label: HINT,
-      placeholder: HINT,
-      value: draft.text,
-      input: (text) => update(draft, { text }),
-    })}
+    ${textInput({ label: HINT, placeholder: HINT, ...bindInput(draft, 'text') })}
     <button class="button main">פרסם</button>
   </form>`
 

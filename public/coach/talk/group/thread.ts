@@ -9,7 +9,7 @@ import { panel } from '../../state.ts'
 import { inShort } from '../chat/thread.ts'
 import { groupCoach, groupMembers, pushToAll } from './members.ts'
 
-export interface GroupThread extends Thread {
+interface GroupThread extends Thread {
   /** The coach whose group it is. */
   readonly coach: string
 }

@@ -12,7 +12,15 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { time } from '../../../ui/dates.ts'
 import { changed, redraw, update } from '../../../ui/draw.ts'
-import { checkField, dateField, selectField, textField, timeField } from '../../../ui/field.ts'
+import {
+  bindChange,
+  bindInput,
+  checkField,
+  dateField,
+  selectField,
+  textField,
+  timeField,
+} from '../../../ui/field.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -87,13 +95,12 @@ export function formView(form: Form): TemplateResult {
     <form class="stack" id="meeting-form" novalidate @submit=${press(() => save(form))}>
       <h3>${form.id ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
       <div class="grid">
-        ${dateField({ label: 'תאריך', yearless: 'next', value: typed.date, change: (date) => type({ date }) })}
-        ${timeField({ label: 'שעה', value: typed.time, change: (time) => type({ time }) })}
+        ${dateField({ label: 'תאריך', yearless: 'next', ...bindChange(typed, 'date', type) })}
+        ${timeField({ label: 'שעה', ...bindChange(typed, 'time', type) })}
         ${selectField({
           label: 'משך',
-          value: typed.minutes,
           choices: minutes.map((count) => [count, `${count} דק׳`] as const),
-          change: (minutes) => type({ minutes }),
+          ...bindChange(typed, 'minutes', type),
         })}
       </div>
       ${choice<Kind>({
@@ -110,8 +117,7 @@ export function formView(form: Form): TemplateResult {
         maxLength: 300,
         type: kind === 'phone' ? 'tel' : 'text',
         ltr: kind === 'video',
-        value: typed.location,
-        input: (location) => type({ location }),
+        ...bindInput(typed, 'location', type),
       })}
       ${textField({
         label: 'מטרת הפגישה',
@@ -124,7 +130,7 @@ export function formView(form: Form): TemplateResult {
         (text) =>
           html`<button type="button" class="chip" aria-pressed=${text === topic} @click=${() => type({ topic: text })}>${text}</button>`,
       )}</div>
-      ${checkField({ label: 'שלח למתאמן הודעה בצ׳אט', value: typed.tells, change: (tells) => type({ tells }) })}
+      ${checkField({ label: 'שלח למתאמן הודעה בצ׳אט', ...bindChange(typed, 'tells', type) })}
       <div class="buttons">
         <button type="button" class="button" ?disabled=${form.isSaving} @click=${() => close(form.card)}>ביטול</button>
         <button class="button main">${saveLabel(form)}</button>

@@ -6,8 +6,7 @@ import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { dateTime } from '../../../ui/dates.ts'
-import { update } from '../../../ui/draw.ts'
-import { selectInput, textInput } from '../../../ui/field.ts'
+import { bindChange, bindInput, selectInput, textInput } from '../../../ui/field.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { closeIcon } from '../../../ui/icons.ts'
@@ -78,15 +77,9 @@ function writeNote(card: Card): TemplateResult {
       <span class="grow">${textInput({
         label: 'הערה חדשה',
         placeholder: 'הוסף הערה, שיחה, החלטה...',
-        value: draft.text,
-        input: (text) => update(draft, { text }),
+        ...bindInput(draft, 'text'),
       })}</span>
-      ${selectInput({
-        label: 'סוג',
-        value: draft.kind,
-        choices: kinds,
-        change: (kind) => update(draft, { kind }),
-      })}
+      ${selectInput({ label: 'סוג', choices: kinds, ...bindChange(draft, 'kind') })}
       <button class="button">+ הוסף</button>
     </form>`
 }

@@ -7,7 +7,7 @@ import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { numberField, selectField } from '../../../ui/field.ts'
+import { bindChange, numberField, selectField } from '../../../ui/field.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -140,9 +140,8 @@ function girths({ card }: PhotoPlan): TemplateResult {
       )}
       ${selectField({
         label: 'ימי אימון',
-        value: filled.days,
         choices: DAYS.map((count): [number, string] => [count, String(count)]),
-        change: (days) => update(filled, { days }),
+        ...bindChange(filled, 'days'),
       })}
     </div>`
 }

@@ -14,7 +14,7 @@ import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
-import { selectField, textArea } from '../../../ui/field.ts'
+import { bindChange, bindInput, selectField, textArea } from '../../../ui/field.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -65,24 +65,17 @@ function view(quick: QuickGen): TemplateResult {
   const builds = since !== null || isBuilding(planBuild(card.email)) || isBuilding(menuBuild(card.email))
   return html`
     <div class="grid">
-      ${selectField({
-        label: 'מטרה',
-        value: quick.goal,
-        choices: GOALS,
-        change: (goal) => update(quick, { goal }),
-      })}
+      ${selectField({ label: 'מטרה', choices: GOALS, ...bindChange(quick, 'goal') })}
       ${selectField({
         label: 'ימי אימון בשבוע',
-        value: quick.days,
         choices: DAYS.map((count): [number, string] => [count, String(count)]),
-        change: (days) => update(quick, { days }),
+        ...bindChange(quick, 'days'),
       })}
     </div>
     ${textArea({
       label: 'מגבלות רפואיות / העדפות (חופשי)',
       placeholder: 'למשל: כאב בכתף שמאל, בלי חלב...',
-      value: quick.limits,
-      input: (limits) => update(quick, { limits }),
+      ...bindInput(quick, 'limits'),
     })}
     ${
       since === null
