@@ -17,6 +17,7 @@ import {
   bindInput,
   checkField,
   dateField,
+  formEnd,
   selectField,
   textField,
   timeField,
@@ -91,6 +92,7 @@ export function formView(form: Form): TemplateResult {
   const { kind, topic } = typed
   const type = (change: Partial<Typed>) => fields.type(form, change)
   const minutes = MINUTES.includes(typed.minutes) ? MINUTES : [...MINUTES, typed.minutes]
+  const submit = form.hasFailed ? 'נסה שוב' : form.id ? 'עדכן' : 'קבע פגישה'
   return html`
     <form class="stack" id="meeting-form" novalidate @submit=${press(() => save(form))}>
       <h3>${form.id ? '✏️ עדכון פגישה' : '📅 פגישה חדשה'}</h3>
@@ -131,16 +133,8 @@ export function formView(form: Form): TemplateResult {
           html`<button type="button" class="chip" aria-pressed=${text === topic} @click=${() => type({ topic: text })}>${text}</button>`,
       )}</div>
       ${checkField({ label: 'שלח למתאמן הודעה בצ׳אט', ...bindChange(typed, 'tells', type) })}
-      <div class="buttons">
-        <button type="button" class="button" ?disabled=${form.isSaving} @click=${() => close(form.card)}>ביטול</button>
-        <button class="button main">${saveLabel(form)}</button>
-      </div>
+      ${formEnd(() => close(form.card), `💾 ${submit}`, null, form.isSaving && '⏳ שומר...')}
     </form>`
-}
-
-function saveLabel({ isSaving, hasFailed, id }: Form): string {
-  if (isSaving) return '⏳ שומר...'
-  return `💾 ${hasFailed ? 'נסה שוב' : id ? 'עדכן' : 'קבע פגישה'}`
 }
 
 /** How far in the past a meeting may be set or moved to, in ms. */

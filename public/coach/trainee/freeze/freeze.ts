@@ -5,6 +5,7 @@ import { sb } from '../../../backend.ts'
 import { ask } from '../../../ui/ask.ts'
 import { date } from '../../../ui/dates.ts'
 import { openDialog } from '../../../ui/dialog.ts'
+import { formEnd } from '../../../ui/field.ts'
 import { accepted } from '../../edit-rights.ts'
 
 /** Trainees who ended a freeze themselves can't be frozen again for a month, unless the coach insists. */
@@ -49,10 +50,7 @@ export async function askDays(movesEnd: boolean): Promise<number | null> {
         </label>
         ${error ? html`<p class="error" role="alert">${error}</p>` : nothing}
       </div>
-      <div class="buttons">
-        <button type="button" class="button" @click=${() => dialog.close()}>ביטול</button>
-        <button class="button main">❄️ הקפא</button>
-      </div>
+      ${formEnd(() => dialog.close(), '❄️ הקפא')}
     </form>`
   const dialog = openDialog({ label: QUESTION, kind: 'ask' }, view())
   await dialog.closed

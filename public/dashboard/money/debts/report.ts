@@ -62,7 +62,7 @@ const form = (claim: Claim): TemplateResult => html`
         input: (note) => update(claim, { note }),
       })}
     </fieldset>
-    ${formEnd(() => claim.sheet?.close(), claim.isSending ? 'שולח...' : 'שלח לאישור')}
+    ${formEnd(() => claim.sheet?.close(), 'שלח לאישור', null, claim.isSending && 'שולח...')}
   </form>`
 
 /** Tells the trainee how to pay a debt to a former coach. */
