@@ -17,7 +17,7 @@ export const menuSection: Section<Card> = {
     return fold({
       ...menuHead(menu),
       // Without a menu, writing one is the next step.
-      startsOpen: isRead && !now.plan.length && page.mayEdit(),
+      startsOpen: isRead ? !now.plan.length && page.mayEdit() : null,
       body: () => [menuEditor(menu), mayTakeMenu(card) ? menuBuilderOn(card) : nothing],
     })
   },

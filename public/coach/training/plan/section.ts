@@ -19,7 +19,7 @@ export const trainingSection: Section<Card> = {
     return fold({
       ...planHead(plan),
       // Open if there is no plan yet, or a draft to continue with.
-      startsOpen: isRead && page.mayEdit() && (!!plan.draft || !now.active.length),
+      startsOpen: isRead ? page.mayEdit() && (!!plan.draft || !now.active.length) : null,
       body: () =>
         planEditor(plan, () => [renderArchiveList(plan), mayTakeDays(card) ? planBuilders(card) : nothing]),
     })
