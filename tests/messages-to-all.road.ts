@@ -110,7 +110,7 @@ test('a deputy writes to all trainees from the lobby, and can schedule a message
   await panel.getByLabel('שעה', { exact: true }).fill('06:30')
   await panel.getByRole('button', { name: 'הוסף תזמון' }).click()
   const line = panel.getByRole('listitem').filter({ hasText: 'מתחילים שבוע' })
-  await expect(line).toContainText('28.12.2099, 06:30')
+  await expect(line).toContainText('28.12.99, 06:30')
   await line.getByRole('button', { name: 'מחק' }).click()
   await panel.getByRole('button', { name: 'מחק', exact: true }).last().click()
   await expect(line).toBeHidden()

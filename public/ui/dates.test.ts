@@ -20,7 +20,7 @@ test('a calendar day has the same date in every time zone', async () => {
 })
 
 test("a moment is shown in the reader's time zone", () => {
-  expect(dateTime(new Date(2026, 11, 5, 0, 7))).toBe('5.12.2026, 00:07')
+  expect(dateTime(new Date(2026, 11, 5, 0, 7))).toBe('05.12.26, 00:07')
 })
 
 const minute = 60_000

@@ -22,6 +22,8 @@ const padded = (part: number) => String(part).padStart(2, '0')
 export const date = digits((on) => `${on.getDate()}.${on.getMonth() + 1}.${on.getFullYear()}`)
 /** 05.12 */
 export const dayMonth = digits((on) => `${padded(on.getDate())}.${padded(on.getMonth() + 1)}`)
+/** 05.12.26 */
+export const shortDate = digits((on) => `${dayMonth(on)}.${padded(on.getFullYear() % 100)}`)
 /** 5/12 */
 export const dayAndMonth = digits((on) => `${on.getDate()}/${on.getMonth() + 1}`)
 /** יום שבת, 5 בדצמבר */
@@ -39,8 +41,8 @@ export const monthName = style({ month: 'long' })
 export const shortMonth = style({ month: 'short' })
 /** 18:05 */
 export const time = digits((at) => `${padded(at.getHours())}:${padded(at.getMinutes())}`)
-/** 5.12.2026, 18:05 */
-export const dateTime = (when: When): string => `${date(when)}, ${time(when)}`
+/** 05.12.26, 18:05 */
+export const dateTime = (when: When): string => `${shortDate(when)}, ${time(when)}`
 
 /** Indexed as in `Date.getDay()`: Sunday is 0. */
 export const weekdays = ['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת']

@@ -9,7 +9,7 @@ import { isUnanswered, succeeded } from '../../rows/answers.ts'
 import { once } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
 import { press } from '../../ui/button.ts'
-import { date } from '../../ui/dates.ts'
+import { shortDate } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
 import { chatIcon, phoneIcon } from '../../ui/icons.ts'
 import { listRow } from '../../ui/list-row.ts'
@@ -139,7 +139,7 @@ function orderRow(order: Order, opening: object, isNext = false): TemplateResult
     note: html`
       <span>${name ? html`<bdi>${name}</bdi>` : 'בלי שם'}${customer_phone ? html` · <bdi dir="ltr">${customer_phone}</bdi>` : nothing}</span>
       ${address ? html`<span class="lines">${address}</span>` : nothing}
-      <span>#${id} · ${date(order.submitted_at ?? order.created_at)}${order.note ? ` · ${order.note}` : nothing}</span>
+      <span>#${id} · ${shortDate(order.submitted_at ?? order.created_at)}${order.note ? ` · ${order.note}` : nothing}</span>
       ${order.presenter_name ? html`<span>🎤 <bdi>${order.presenter_name}</bdi> · עמלה ${inShekels(order.commission_amount ?? 0)}</span>` : nothing}`,
     value: inShekels((product_price ?? 0) * qty),
     left: order.payment_method,

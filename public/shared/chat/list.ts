@@ -7,7 +7,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { counted } from '../../../domain/numbers.ts'
-import { date } from '../../ui/dates.ts'
+import { shortDate } from '../../ui/dates.ts'
 import { changed, update } from '../../ui/draw.ts'
 import { downIcon } from '../../ui/icons.ts'
 import { eachRow } from '../../ui/list-row.ts'
@@ -71,8 +71,8 @@ const newBelow = (thread: Thread, { toldSeen = Number.POSITIVE_INFINITY }: Scrol
 
 const lines = (rows: readonly Message[], { line, days }: Look): unknown =>
   eachRow(rows, (row, index) => {
-    const day = date(row.created_at)
-    const isNewDay = days && (!index || date(rows[index - 1]!.created_at) !== day)
+    const day = shortDate(row.created_at)
+    const isNewDay = days && (!index || shortDate(rows[index - 1]!.created_at) !== day)
     return isNewDay ? html`<p class="day">${day}</p>${line(row)}` : line(row)
   })
 

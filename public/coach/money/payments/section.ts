@@ -6,7 +6,7 @@ import { number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
-import { date, dayMonth, monthName, monthYear } from '../../../ui/dates.ts'
+import { dayMonth, monthName, monthYear, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { listRow } from '../../../ui/list-row.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -104,7 +104,8 @@ const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0
 
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
   const { seq, total, period_start, period_end, amount, paid, paid_at, is_dropped } = month
-  const paidOn = paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : date)(paid_at)}` : nothing
+  const paidOn =
+    paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
   return listRow({
     title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
     note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${is_dropped ? ' · לא לגבייה' : paidOn}`,

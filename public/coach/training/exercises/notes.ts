@@ -6,7 +6,7 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { date } from '../../../ui/dates.ts'
+import { shortDate } from '../../../ui/dates.ts'
 import { textAreaInput } from '../../../ui/field.ts'
 import { editIcon } from '../../../ui/icons.ts'
 import { eachRow } from '../../../ui/list-row.ts'
@@ -74,7 +74,7 @@ const noteList = (journal: Journal, rows: readonly Note[]): TemplateResult =>
 
 const noteRow = (note: Note, journal: Journal): TemplateResult => html`
   <li class=${`stack exercise-note ${note.kind === 'pain' ? 'pain' : ''}`}>
-    <small class="quiet">${noteIcon(note.kind)} ${date(note.created_at)}${note.done ? ' · ✓ בוצע' : nothing}</small>
+    <small class="quiet">${noteIcon(note.kind)} ${shortDate(note.created_at)}${note.done ? ' · ✓ בוצע' : nothing}</small>
     <p class="lines" dir="auto">${note.note}</p>
     ${note.coach_reply ? replyGiven(note, journal) : replyField(note, journal)}
   </li>`

@@ -8,7 +8,7 @@ import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
-import { date } from '../../../ui/dates.ts'
+import { date, shortDate } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { foldCard } from '../../../ui/fold.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -63,7 +63,7 @@ function view(today: Today): TemplateResult {
 function gallery(sets: PhotoSet[]): TemplateResult {
   if (!sets.length) return html`<p class="quiet">עדיין אין תמונות. העלה את הראשונה 📷</p>`
   const photos = sets.flatMap(({ photo_paths, uploaded_at }) =>
-    (photo_paths ?? []).map((path) => ({ path, day: date(uploaded_at) })),
+    (photo_paths ?? []).map((path) => ({ path, day: shortDate(uploaded_at) })),
   )
   if (!photos.length) return html`<p class="quiet">אין תמונות.</p>`
   // `guard` skips unchanged photos. Each one requests its own link, and only when it scrolls near the screen.

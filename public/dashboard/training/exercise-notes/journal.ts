@@ -4,7 +4,7 @@ import { exerciseKey, noteIcon } from '../../../../domain/training/exercise-note
 import { reading } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
-import { date } from '../../../ui/dates.ts'
+import { shortDate } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, redraw, update } from '../../../ui/draw.ts'
 import { textAreaInput } from '../../../ui/field.ts'
@@ -101,7 +101,7 @@ function noteView(note: Note, journal: Journal): TemplateResult {
   return html`
     <li class=${`stack tight ${isTarget && !done ? 'open' : ''}`}>
       <div class="row">
-        <small class="grow quiet">${noteIcon(kind)} ${date(note.created_at)}</small>
+        <small class="grow quiet">${noteIcon(kind)} ${shortDate(note.created_at)}</small>
         ${
           isTarget
             ? html`<button class="button small done" aria-pressed=${!!done} @click=${press(() => toggleTargetDone(note, journal))}>${done ? '✓ בוצע' : 'סמן בוצע'}</button>`
