@@ -64,8 +64,8 @@ declare
 begin
   if tg_op = 'INSERT' then
     call private.find_best_sets(new);                  -- in the workouts from before, which people keep
-    call private.follow_plan(old, new);                -- sets up the payment schedule
-    if new.referred_by_code <> '' then call private.keep_referral(new); end if; -- who brought them gets a gift
+    call private.follow_plan(old, new);                -- sets up the payment schedule, or waits until they agree
+    if new.referred_by_code <> '' then call private.keep_referral(new); end if; -- the coach can reward who brought them
 
   elsif tg_op = 'UPDATE' then
     if (old.coaching_end, old.client_type) is distinct from (new.coaching_end, new.client_type) then
