@@ -21,7 +21,8 @@ create or replace function expected_shares() returns table (
   client_email text, client_name text, price numeric, deputy_pct numeric, collector text, is_agreed boolean
 )
 language sql stable security definer set search_path = public, pg_temp as $$
-  select c.email, private.shown_name(c.name, c.email), private.monthly_price(c), s.deputy_pct, s.collector, s.agreed_at is not null
+  select c.email, private.shown_name(c.name, c.email), private.monthly_price(c),
+    s.deputy_pct, s.collector, s.agreed_at is not null
   from coaching_splits s join clients c on (c.email, c.coach_email) = (s.client_email, s.senior_email)
   where active and private.has_period(c)
     and (c.coach_email = as_coach() or s.deputy_email = caller_email() and c.email in (select deputy_trainees()))

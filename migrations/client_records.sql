@@ -179,7 +179,8 @@ begin
   loop
     execute format('drop policy if exists dep_sel_%1$s on %1$s', care);
     execute format('create policy dep_sel_%1$s on %1$s for select to signed_in using (%2$s)', care,
-      case when care in ('cycle_history', 'client_ai_reports') then '(coach_email, client_email) in (select * from deputy_threads())'
+      case when care in ('cycle_history', 'client_ai_reports')
+        then '(coach_email, client_email) in (select * from deputy_threads())'
       else 'client_email in (select deputy_trainees())' end);
   end loop;
 end $$;

@@ -80,7 +80,8 @@ test('removing a coach cancels their meetings and classes, closes their studio, 
   await db.as(owner, (sql) => sql`delete from coaches where email = ${coach}`)
 
   const reward = await db.as(coach, (sql) => sql`update referrals set status = 'rewarded'`)
-  expect(reward.count).toBe(0)
+  const removal = await db.as(coach, (sql) => sql`delete from referrals`)
+  expect([reward.count, removal.count]).toEqual([0, 0])
   expect(await db.sql`select status from coach_meetings order by id`).toEqual([
     { status: 'cancelled' },
     { status: 'scheduled' },

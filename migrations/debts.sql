@@ -109,7 +109,8 @@ begin
     p_for_months := private.charge_new(p_client, coach, p_amount, p_note, coalesce(p_date, current_date), p_charge_as);
   end if;
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, txn_date, created_by, for_months)
-  values (p_client, coach, 'payment', p_method, p_amount, p_note, coalesce(p_date, current_date), private.coach_name(), p_for_months)
+  values (p_client, coach, 'payment', p_method, p_amount, p_note,
+          coalesce(p_date, current_date), private.coach_name(), p_for_months)
   returning id into added;
   return (select d from client_debt_transactions d where id = added);
 end $$;

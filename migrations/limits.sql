@@ -27,7 +27,8 @@ begin
   for t in
     select place, checks, 'limits_' || left(md5(checks), 8) as name
     from (
-      select place, string_agg(format('((%s) is not false or private.refuse(%L, %L))', fits, reason, code), ' and ' order by code) as checks
+      select place, string_agg(format('((%s) is not false or private.refuse(%L, %L))', fits, reason, code),
+             ' and ' order by code) as checks
       from (
         select attrelid::regclass as place, reason, code,
           string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attname) as fits

@@ -33,7 +33,8 @@ create or replace function fn_package_status() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   ends constant date := case when new.end_date is not null then greatest(new.end_date, (
-    select coaching_end from clients c where (email, coach_email) = (new.client_email, new.coach_email) and private.has_period(c))) end;
+    select coaching_end from clients c
+    where (email, coach_email) = (new.client_email, new.coach_email) and private.has_period(c))) end;
   has_paid_months boolean;                             -- whether those that have begun are all paid or dropped
 begin
   select coalesce(sum(amount) filter (where paid), 0), bool_and(paid or is_dropped) filter (where period_start <= current_date)

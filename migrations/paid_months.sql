@@ -48,7 +48,8 @@ begin
   perform private.uncharge(p_months);
   update client_payments set
     charge_id = p_charge.id, is_dropped = false,
-    amount = round(p_charge.amount * place / cardinality(p_months), 2) - round(p_charge.amount * (place - 1) / cardinality(p_months), 2)
+    amount = round(p_charge.amount * place / cardinality(p_months), 2)
+      - round(p_charge.amount * (place - 1) / cardinality(p_months), 2)
   from unnest(p_months) with ordinality month (id, place) where client_payments.id = month.id;
   update client_debt_transactions set for_months = p_months where id = p_charge.id;
   perform private.settle(p_charge.client_email, p_charge.coach_email, p_months);
@@ -86,7 +87,8 @@ begin
     if beyond > price - 1 then
       insert into client_debt_transactions
         (client_email, coach_email, type, category, amount, description, note, txn_date, created_by, for_months)
-      values (p_client, p_coach, 'charge', charge.category, beyond, charge.description, charge.note, charge.txn_date, charge.created_by, '{}');
+      values (p_client, p_coach, 'charge', charge.category, beyond, charge.description, charge.note,
+              charge.txn_date, charge.created_by, '{}');
       charge.amount := charge.amount - beyond;
       update client_debt_transactions set amount = charge.amount where id = charge.id;
     end if;
@@ -190,14 +192,16 @@ begin
 end $$;
 
 create or replace trigger trg_enter after insert on client_debt_transactions
-  for each row when (new.status = 'approved' and (new.type = 'payment' or new.for_months <> '{}')) execute function private.enter();
+  for each row when (new.status = 'approved' and (new.type = 'payment' or new.for_months <> '{}'))
+  execute function private.enter();
 create or replace trigger trg_enter_approved after update of status on client_debt_transactions
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.enter();
 
 /* Makes months unpaid again. The charges that were written for them disappear. */
 create or replace function private.unpay(p_months bigint[]) returns void
 language sql as $$
-  update client_debt_transactions set for_months = nullif(array(select month from unnest(for_months) month where month <> all (p_months)), '{}')
+  update client_debt_transactions set
+    for_months = nullif(array(select month from unnest(for_months) month where month <> all (p_months)), '{}')
   where type = 'payment' and for_months && p_months
     and client_email in (select client_email from client_payments where id = any (p_months));
   update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = any (p_months);
@@ -209,7 +213,8 @@ create or replace function private.undo() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   months bigint[] := array(select id from client_payments where charge_id = old.id order by period_start);
-  others numeric  := old.amount - (select coalesce(sum(amount), 0) from client_payments where id = any (months)); -- was for other things
+  -- What the charge was for besides months.
+  others numeric  := old.amount - (select coalesce(sum(amount), 0) from client_payments where id = any (months));
   is_paid constant boolean := not exists (select from client_payments where id = any (months) and not paid);
 begin
   if old.type = 'payment' then
@@ -349,4 +354,5 @@ begin
   update client_payments set is_dropped = true where id = any (months) and not paid;
   return cardinality(months);
 end $$;
-grant execute on function mark_payment_paid(bigint, text, numeric), unmark_payment_paid(bigint), drop_months(bigint[]) to signed_in;
+grant execute on function mark_payment_paid(bigint, text, numeric), unmark_payment_paid(bigint), drop_months(bigint[])
+  to signed_in;

@@ -66,12 +66,14 @@ declare
 begin
   perform private.remove_months(array(
     select id from client_payments
-    where client_email = trainee.email and coach_email is distinct from trainee.coach_email and not paid and period_start > current_date), starts);
+    where client_email = trainee.email and coach_email is distinct from trainee.coach_email
+      and not paid and period_start > current_date), starts);
   if months > 0 and monthly is null then return 0; end if;
   -- A start that moves by less than two weeks is a correction: the same period goes on.
   update client_payments set period = starts
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, p_was) and abs(starts - p_was) < 14
-    and not exists (select from client_payments where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts));
+    and not exists (select from client_payments
+      where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts));
   select min(id) into first_id from client_payments
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts);
 
@@ -87,7 +89,8 @@ begin
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   insert into client_payments as m
     (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount)
-  select trainee.email, trainee.coach_email, place, months, starts, begins, starts + make_interval(months => place), monthly, monthly
+  select trainee.email, trainee.coach_email, place, months, starts, begins,
+    starts + make_interval(months => place), monthly, monthly
   from generate_series(1, months) place
   cross join lateral (select (starts + make_interval(months => place - 1))::date as begins) day
   where not exists ( -- the trainee has paid this month in an earlier period, or owes it to an earlier coach

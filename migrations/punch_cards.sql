@@ -71,7 +71,9 @@ declare
 begin
   select * into booking from studio_bookings where id = p_booking and status = 'booked' and not punched for no key update;
   if not found then return 'gone'; end if;
-  if exists (select from clients where email = booking.client_email and frozen_until >= current_date) then return 'frozen'; end if;
+  if exists (select from clients where email = booking.client_email and frozen_until >= current_date) then
+    return 'frozen';
+  end if;
   update studio_bookings set punched = true where id = p_booking;
   update clients set sessions_remaining = greatest(0, coalesce(sessions_remaining, 0) - 1) where email = booking.client_email;
   insert into studio_punch_log (owner_email, client_email, booking_id, delta, reason, by_email)

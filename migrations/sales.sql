@@ -134,6 +134,8 @@ create policy ref_coach on referrals for all to signed_in
 -- Coaches whom the owner removed can still read theirs.
 create policy ref_upd on referrals as restrictive for update to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
+create policy ref_del on referrals as restrictive for delete to signed_in using (
+  coach_email = (select as_coach()) or (select is_admin()));
 
 -- Either of the two may have left when the coach rewards the other.
 create policy ref_ins on referrals as restrictive for insert to signed_in with check (

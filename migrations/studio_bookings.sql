@@ -193,7 +193,8 @@ $$ update clients set no_show_count = private.missed_classes(email) where email 
 create or replace procedure private.fn_tell_absent(new studio_bookings)
 language sql security definer set search_path = public, pg_temp as $$
   insert into messages (coach_email, client_email, sender_email, is_automatic, content)
-  select coach_email, email, coach_email, true, '📩 רשמנו שלא הגעת לאימון שנקבע. הכל בסדר? אם צריך לתאם מחדש — אני כאן. נשמור על הרצף 🙏'
+  select coach_email, email, coach_email, true,
+    '📩 רשמנו שלא הגעת לאימון שנקבע. הכל בסדר? אם צריך לתאם מחדש — אני כאן. נשמור על הרצף 🙏'
   from clients where email = new.client_email and coach_email = as_coach()
 $$;
 

@@ -117,17 +117,21 @@ begin
   -- Ending a freeze early subtracts the days that are left of it.
   starts := greatest(case when private.has_period(trainee) then trainee.coaching_end end, trainee.frozen_until, current_date);
   return query update clients set
-    sessions_remaining = coalesce(sessions_remaining, 0) + case p_order.kind when 'sessions' then coalesce(p_order.sessions, 0) else 0 end,
+    sessions_remaining = coalesce(sessions_remaining, 0)
+      + case p_order.kind when 'sessions' then coalesce(p_order.sessions, 0) else 0 end,
     -- A day that the month doesn't have runs over into the next: 31 January plus one month is 3 March.
     coaching_end = case p_order.kind when 'period'
-      then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date + extract(day from starts)::int - 1
+      then (date_trunc('month', starts) + make_interval(months => coalesce(p_order.months, 0)))::date
+        + extract(day from starts)::int - 1
       else coaching_end end,
-    coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee) then current_date else coaching_start end,
+    coaching_start = case when p_order.kind = 'period' and not private.has_period(trainee)
+      then current_date else coaching_start end,
     client_type = case p_order.kind
       when 'period' then case client_type when 'studio' then 'both' else coalesce(client_type, 'coaching') end
       -- A trainee without a type keeps the period that is running, and another coach.
       else case client_type when 'coaching' then 'both'
-        else coalesce(client_type, case when coaching_end >= current_date or coach_email <> p_studio then 'both' else 'studio' end) end end,
+        else coalesce(client_type,
+          case when coaching_end >= current_date or coach_email <> p_studio then 'both' else 'studio' end) end end,
     studio_owner_email = p_studio
   where email = p_order.client_email
   returning sessions_remaining, coaching_end;
@@ -158,7 +162,8 @@ declare
 begin
   insert into studio_package_orders
     (owner_email, client_email, package_id, name, kind, sessions, months, price, status, applied, approved_at)
-  select owner_email, p_client, id, name, kind, coalesce(sessions, 0), coalesce(months, 0), coalesce(price, 0), 'active', true, now()
+  select owner_email, p_client, id, name, kind, coalesce(sessions, 0), coalesce(months, 0),
+    coalesce(price, 0), 'active', true, now()
   from studio_packages where id = p_package and owner_email = as_coach() and active
   returning * into given;
   if not found then raise exception 'החבילה לא נמצאה'; end if;

@@ -68,7 +68,7 @@ function view(): TemplateResult {
         }
       </div>
       <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
-        <b class="num">${revenue === undefined ? '—' : inShekels(revenue)}</b><small>הכנסה החודש<br>מכירות והכנסות ידניות מאז ${dayMonth(`${currentDay().slice(0, 7)}-01`)}</small>${onIcon}
+        <b class="num">${revenue === undefined ? '—' : inShekels(revenue)}</b><small>הכנסה החודש<br>מכירות והכנסות מאז ${dayMonth(`${currentDay().slice(0, 7)}-01`)}</small>${onIcon}
       </button>
       <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
         <span class="name">💰 מצב כספי כללי</span>
