@@ -41,3 +41,18 @@ test('a lighter week is suggested when the volume of a day fell twice in a row, 
   // Three weeks without the day are rest enough.
   expect(detectDeload(day('א', 9000, 9500, 10_000), '2026-03-22')).toBeNull()
 })
+
+test('a tired trainee who begins to leave exercises out still gets the hint, if the others get lighter too', () => {
+  const workout = (log_date: string, ...kilos: number[]) => ({
+    log_date,
+    day_name: 'א',
+    total_volume: null,
+    exercises: kilos.flatMap((weight, index) =>
+      weight ? [{ name: `תרגיל ${index}`, sets: [{ weight, reps: 10 }] }] : [],
+    ),
+  })
+  const before = [workout('2026-03-08', 95, 0, 95, 95), workout('2026-03-01', 100, 100, 100, 100)]
+  expect(detectDeload([workout('2026-03-15', 85, 85, 85, 0), ...before], '2026-03-16')?.drop).toBe(15)
+  expect(detectDeload([workout('2026-03-15', 95, 95, 95, 0), ...before], '2026-03-16')).toBeNull()
+  expect(detectDeload([workout('2026-03-15', 85, 0, 0, 0), ...before], '2026-03-16')).toBeNull()
+})

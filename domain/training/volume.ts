@@ -1,6 +1,6 @@
 /** A workout's volume in kg, and its pace compared with the planned time. */
 import { counted } from '../numbers.ts'
-import { kilosOf, readExercises, repsOf } from './logged-set.ts'
+import { kilosOf, type LoggedExercise, readExercises, repsOf } from './logged-set.ts'
 
 /**
  * Sums weight times repetitions over all sets of a log, whatever their type and even if not completed. The result is
@@ -17,13 +17,26 @@ export function totalVolume(exercises: unknown): number {
 export const volumeOf = (log: { total_volume?: number | null; exercises?: unknown }): number =>
   log.total_volume && log.total_volume > 0 ? log.total_volume : totalVolume(log.exercises)
 
-/** Tells whether two workouts had the same exercises with the same planned sets. Otherwise their volumes differ anyway. */
-export const isSameWork = (a: unknown, b: unknown): boolean => workOf(a) === workOf(b)
+/**
+ * Returns the volume of each workout, in whole kg, counting only the exercises that all of them have with the same
+ * planned sets. So one that was left out or swapped doesn't look like a decline. Returns null if a workout has more other
+ * exercises than such, as after a change of the plan.
+ */
+export function comparableVolumes(
+  workouts: readonly { total_volume?: number | null; exercises?: unknown }[],
+): number[] | null {
+  const done = workouts.map(({ exercises }) => readExercises(exercises))
+  const works = done.map((exercises) => [...new Set(exercises.map(workOf))])
+  const shared = works.reduce((common, work) => common.filter((one) => work.includes(one)))
+  if (works.some((work) => work.length > 2 * shared.length)) return null
+  return workouts.map((workout, index) => {
+    const counted = done[index]!.filter((exercise) => shared.includes(workOf(exercise)))
+    // A log's own volume counts as long as all of its exercises do.
+    return Math.round(counted.length < done[index]!.length ? totalVolume(counted) : volumeOf(workout))
+  })
+}
 
-const workOf = (exercises: unknown): string =>
-  JSON.stringify(
-    [...new Set(readExercises(exercises).map(({ name, planned }) => `${name} ${planned}`))].sort(),
-  )
+const workOf = ({ name, planned }: LoggedExercise): string => `${name} ${planned}`
 
 const PACE_GRACE_MIN = 5
 

@@ -3,13 +3,13 @@ import {
   finishedWorkout,
   noticeData,
   personalRecords,
-  previousVolume,
   pushTexts,
   recordNote,
   recordsToShare,
+  volumesToCompare,
   workoutsBefore,
 } from './workout-log.ts'
-import { changedNow, endOf, startSession, trainedFor } from './workout-session.ts'
+import { changedNow, endOf, startSession, swapExercise, trainedFor } from './workout-session.ts'
 
 const START = Date.parse('2026-03-04T21:30:00Z') // 23:30 in Israel
 
@@ -152,10 +152,81 @@ test('earlier workouts include neither later ones nor the same workout saved bef
   expect(earlier).toHaveLength(1)
   expect(personalRecords(log.exercises, earlier)).toHaveLength(1)
   // Whole kg, like the new workout's volume. Otherwise an identical workout would look like a decline.
-  expect(previousVolume(log, earlier)).toBe(538)
-  expect(previousVolume({ ...log, day_name: 'גב' }, earlier)).toBe(0)
-  // After a change of the plan, there is nothing to compare with.
-  expect(previousVolume({ ...log, exercises: [{ name: 'מתח', sets: [] }] }, earlier)).toBeNull()
+  expect(volumesToCompare(log, earlier)).toEqual([538, 500])
+  expect(volumesToCompare({ ...log, day_name: 'גב' }, earlier)).toEqual([0, 500])
   const onlyTicked = { day_name: 'רגליים', exercises: [], total_volume: 0 }
-  expect(previousVolume(log, [onlyTicked, ...earlier])).toBe(538)
+  expect(volumesToCompare(log, [onlyTicked, ...earlier])).toEqual([538, 500])
+})
+
+test.each<[what: string, done: [name: string, ...sets: string[]][], volumes: [number, number] | null]>([
+  [
+    'all of it',
+    [
+      ['סקוואט', '100×11'],
+      ['מתח', '20×10'],
+      ['תאומים', '50×10'],
+    ],
+    [1700, 1800],
+  ],
+  [
+    'one exercise left out',
+    [
+      ['סקוואט', '100×11'],
+      ['מתח', '20×10'],
+    ],
+    [1200, 1300],
+  ],
+  [
+    'one swapped',
+    [
+      ['האק', '300×10'],
+      ['מתח', '20×11'],
+      ['תאומים', '50×10'],
+    ],
+    [700, 720],
+  ],
+  [
+    'one planned otherwise',
+    [
+      ['סקוואט', '100×11', ''],
+      ['מתח', '20×9'],
+      ['תאומים', '50×10'],
+    ],
+    [700, 680],
+  ],
+  ['most left out', [['תאומים', '50×10']], null],
+  [
+    'most swapped',
+    [
+      ['האק', '300×10'],
+      ['חתירה', '20×10'],
+      ['תאומים', '50×10'],
+    ],
+    null,
+  ],
+])('a workout is compared in the exercises that it shares with the last one: %s', (_what, done, volumes) => {
+  const last = stored([
+    ['סקוואט', '100×10'],
+    ['מתח', '20×10'],
+    ['תאומים', '50×10'],
+  ])
+  expect(volumesToCompare(finishedWorkout(session(done)).log, [last])).toEqual(volumes)
+})
+
+test('an exercise that was replaced halfway is not compared with a whole one', () => {
+  const twice = (kilos: number): Parameters<typeof session>[0] => [
+    ['סקוואט', '100×10', kilos < 50 ? '' : '100×10'],
+    ['מתח', `${kilos}×10`, ''],
+    ['תאומים', '50×10', ''],
+  ]
+  const replaced = swapExercise(session(twice(22)), 0, { id: 7, name: 'האק' }, { logs: [] })
+  replaced.exercises[0]!.sets[1]!.reps = '10'
+  const { log } = finishedWorkout(replaced)
+  expect(log.exercises.map(({ name, planned }) => `${name} ${planned}`)).toEqual([
+    'סקוואט 1×8',
+    'האק 1×8',
+    'מתח 2×8',
+    'תאומים 2×8',
+  ])
+  expect(volumesToCompare(log, [stored(twice(50))])).toEqual([1000, 720])
 })

@@ -6,7 +6,7 @@ import { oneRepMax } from './one-rep-max.ts'
 import type { PastWorkout } from './progression.ts'
 import { numberInKind, setKindOf, setTypeOf } from './sets.ts'
 import { setsInShort } from './sets-notation.ts'
-import { isSameWork, type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
+import { comparableVolumes, type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
 import { isFilled, type SessionSet, trainedFor, type WorkoutSession } from './workout-session.ts'
 
 /** The row to save, without the trainee's address. */
@@ -60,7 +60,8 @@ export const loggedExercises = ({ exercises, deload }: WorkoutSession): LoggedEx
     const nameOf = ({ done_as }: SessionSet) => done_as ?? exercise.name
     return [...new Set(filled.map(nameOf))].map((name) => ({
       name,
-      planned: setsInShort(exercise.sets),
+      // Of an exercise that was replaced halfway, only the sets until then.
+      planned: setsInShort(exercise.sets.filter((set) => nameOf(set) === name)),
       sets: filled
         .filter((set) => nameOf(set) === name)
         .map((set) => ({
@@ -94,18 +95,20 @@ export const workoutsBefore = <Row extends StoredWorkout>(history: readonly Row[
   history.filter(({ started_at }) => !started_at || Date.parse(started_at) < Date.parse(log.started_at))
 
 /**
- * Returns the volume of the last workout with the same exercises on the same plan day, in whole kg like the log's. 0 if
- * this is the day's first workout, and null if the earlier ones had other exercises. Skips workouts whose sets were only
- * ticked: they have no volume.
+ * Returns the volumes to compare, in whole kg: of the last similar workout on the same plan day, and of this one. The
+ * first is 0 if this is the day's first workout. Returns null if all earlier ones had other exercises. Skips workouts
+ * whose sets were only ticked: they have no volume.
  */
-export function previousVolume(
-  { day_name, exercises }: Pick<WorkoutLog, 'day_name' | 'exercises'>,
+export function volumesToCompare(
+  log: Pick<WorkoutLog, 'day_name' | 'exercises' | 'total_volume'>,
   history: readonly StoredWorkout[],
-): number | null {
-  const ofDay = history.filter((log) => log.day_name === day_name && Math.round(volumeOf(log)) > 0)
-  const last = ofDay.find((log) => isSameWork(log.exercises, exercises))
-  if (last) return Math.round(volumeOf(last))
-  return ofDay.length ? null : 0
+): readonly [previous: number, now: number] | null {
+  const ofDay = history.filter(({ day_name }) => day_name === log.day_name)
+  for (const earlier of ofDay) {
+    const [previous, now] = comparableVolumes([earlier, log]) ?? []
+    if (previous) return [previous, now!]
+  }
+  return ofDay.some((earlier) => Math.round(volumeOf(earlier)) > 0) ? null : [0, log.total_volume]
 }
 
 /**

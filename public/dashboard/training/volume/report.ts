@@ -13,8 +13,8 @@ import { comparedWith, motivation, volumeMilestone } from './words.ts'
 import './report.css'
 
 interface Reported extends Omit<WorkoutSummary, 'emoji' | 'milestone' | 'trend' | 'trendPercent'> {
-  /** The volume of the last workout of the same plan day, or 0 without one. Null if the earlier workouts are unknown. */
-  previous: number | null
+  /** See `comparedWith`. */
+  volumes: Parameters<typeof comparedWith>[0]
   pace: Pace | null
 }
 
@@ -29,9 +29,9 @@ interface Report {
   close(): unknown
 }
 
-export function showVolumeModal({ previous, pace, ...workout }: Reported): void {
+export function showVolumeModal({ volumes, pace, ...workout }: Reported): void {
   const { emoji, text: milestone } = volumeMilestone(workout.volume)
-  const summary: WorkoutSummary = { ...workout, emoji, milestone, ...comparedWith(previous, workout.volume) }
+  const summary: WorkoutSummary = { ...workout, emoji, milestone, ...comparedWith(volumes) }
   const close = () => dialog.close()
   const report: Report = { summary, pace, line: motivation(summary), counted: 0, isSharing: false, close }
   const dialog = openDialog({ label: 'דוח אימון', kind: 'whole-screen volume-report' }, () => view(report))

@@ -19,10 +19,13 @@ test.each([
   [1000, 500, 'down', 50, 'יום פחות? קורה לאלופים 💪 הבא שלך'],
   [0, 500, 'first', 0, 'התחלה מצוינת! מכאן רק עולים 🚀'],
   [1000, 0, null, 0, ''], // the sets were ticked off without numbers
-  [null, 500, null, 0, ''], // the earlier workouts failed to load
   [0, 0, null, 0, ''], // also last time: this isn't the first workout
-] as const)('after %s kg, %i kg count as %s by %i percent', (previous, volume, trend, trendPercent, line) => {
-  const change = comparedWith(previous, volume)
+] as const)('after %i kg, %i kg count as %s by %i percent', (previous, volume, trend, trendPercent, line) => {
+  const change = comparedWith([previous, volume])
   expect(change).toEqual({ trend, trendPercent })
   expect(motivation(change, 0)).toBe(line)
+})
+
+test('nothing is said about workouts that have nothing to compare', () => {
+  expect(comparedWith(null)).toEqual({ trend: null, trendPercent: 0 })
 })

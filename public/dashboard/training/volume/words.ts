@@ -26,15 +26,15 @@ export const volumeMilestone = (volume: number): Milestone =>
   VOLUME_MILESTONES.findLast(({ from }) => from <= volume)!
 
 /**
- * Compares a volume with the last one. `trendPercent` is the size of the change in whole percent. Without an earlier
- * volume, the result is `first`. Nothing is compared if the earlier volume is unknown (null), or if this workout has
+ * Compares the volume of a workout with that of an earlier one. `trendPercent` is the size of the change in whole percent.
+ * If the earlier volume is 0, the result is `first`. Nothing is compared without volumes (null), or if this workout has
  * none because it has no weights or repetitions.
  */
 export function comparedWith(
-  previous: number | null,
-  volume: number,
+  volumes: readonly [previous: number, now: number] | null,
 ): Pick<WorkoutSummary, 'trend' | 'trendPercent'> {
-  if (!volume || previous === null) return { trend: null, trendPercent: 0 }
+  const [previous, volume] = volumes ?? [0, 0]
+  if (!volume) return { trend: null, trendPercent: 0 }
   if (!(previous > 0)) return { trend: 'first', trendPercent: 0 }
   const change = volume - previous
   const trendPercent = Math.round((Math.abs(change) / previous) * 100)

@@ -8,7 +8,7 @@ import {
   type Doubt,
   doubtfulWeights,
   loggedExercises,
-  previousVolume,
+  volumesToCompare,
   workoutsBefore,
 } from '../../../../domain/training/workout-log.ts'
 import { endOf } from '../../../../domain/training/workout-session.ts'
@@ -151,12 +151,11 @@ async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void>
 function showReport({ log, minutes, pace, records, earlier }: LoggedWorkout): void {
   // The trainee has started another workout, which nothing may cover.
   if (live.workout) return
+  const volumes = volumesToCompare(log, earlier ?? workoutsBefore(workoutLogs(), log))
   showVolumeModal({
     volume: log.total_volume,
     // The page knows only the newest workouts. If this day isn't among them, it may still not be the first.
-    previous: earlier
-      ? previousVolume(log, earlier)
-      : previousVolume(log, workoutsBefore(workoutLogs(), log)) || null,
+    volumes: earlier || volumes?.[0] ? volumes : null,
     totalSets: log.exercises.flatMap(({ sets }) => sets).length,
     exerciseCount: log.exercises.length,
     minutes,
