@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { appendFile, cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -22,9 +22,11 @@ test('the owner is the address in the settings, in upper or lower case; without 
   await expect(db.as('guest', (sql) => sql`select is_admin()`)).rejects.toThrow('permission denied')
 })
 
-test('every file in the folder is applied', async () => {
+test('every file in the folder is applied, and changes.sql last, because it gives the rights to all steps', async () => {
   const files = (await readdir(import.meta.dirname)).filter((name) => name.endsWith('.sql'))
-  expect((await migrationFiles()).sort()).toEqual(files.sort())
+  const applied = await migrationFiles()
+  expect(applied.at(-1)).toBe('changes.sql')
+  expect(applied.sort()).toEqual(files.sort())
 })
 
 test('every table has row rules', async () => {
@@ -196,11 +198,12 @@ test('an earlier version refuses the database of a newer one; a trial copy may g
 
 test('the next version keeps all rows of version 1.0.0, and has the structure, rules and rights of a new database', async () => {
   const { sql, url, close } = await databaseOf100()
-  const before = await rowsOf(sql)
+  const columns = await columnsOf(sql)
+  const before = await rowsOf(sql, columns)
   const folder = await nextVersion()
   await migrate(sql, { forward: true, folder })
   while ((await sql`select private.fill_on(100) as what`)[0]!.what);
-  expect(missingIn(await rowsOf(sql), before)).toEqual([])
+  expect(missingIn(await rowsOf(sql, columns), before)).toEqual([])
   const [added] = await sql`
     select count(minutes)::int as workouts, (select count(*)::int from goals) as goals from workout_logs`
   const number = (table: string) => before.filter((row) => row.startsWith(`${table} `)).length
@@ -218,18 +221,10 @@ test('the next version keeps all rows of version 1.0.0, and has the structure, r
   await Promise.all([fresh.drop(), close(), rm(folder, { recursive: true })])
 }, 60_000)
 
-/** Returns a folder with the migrations of a next version, which has one more column and one more table, and fills both. */
+/** Returns a folder with the migrations of a next version, which has two more columns and one more table, and fills them. */
 async function nextVersion(): Promise<URL> {
-  const folder = await mkdtemp(join(tmpdir(), 'next-version-'))
-  await cp(import.meta.dirname, folder, { recursive: true })
-  const training = await readFile(join(folder, 'training.sql'), 'utf8')
-  const rights = "call private.people_write('workout_logs');"
-  const column = `alter table workout_logs add column if not exists minutes int;
-create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n`
-  await writeFile(join(folder, 'training.sql'), training.replace(rights, column + rights))
-  await appendFile(join(folder, 'order.txt'), 'goals.sql\n')
-  await writeFile(
-    join(folder, 'goals.sql'),
+  const folder = await withFile(
+    'goals.sql',
     `create table if not exists goals (client_email text primary key, workouts int not null);
     call private.people_write('goals');
     create policy goals_own on goals for all to signed_in using (client_email = (select caller_email()));
@@ -239,18 +234,45 @@ create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n
     call private.fill_later('workouts know their minutes', each => 'workout_logs', portion =>
       'update workout_logs set minutes = substring(notes from ''[0-9]+'')::int where id = any ($1::bigint[])');`,
   )
+  const training = await readFile(new URL('training.sql', folder), 'utf8')
+  const rights = "call private.people_write('workout_logs');"
+  const columns = `alter table workout_logs add column if not exists minutes int;
+alter table workout_logs add column if not exists is_calm boolean not null default false;
+create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n`
+  await writeFile(new URL('training.sql', folder), training.replace(rights, columns + rights))
+  return folder
+}
+
+/** Returns a copy of the migrations with one more file, where a developer adds it. */
+async function withFile(name: string, text: string): Promise<URL> {
+  const folder = await mkdtemp(join(tmpdir(), 'next-version-'))
+  await cp(import.meta.dirname, folder, { recursive: true })
+  const order = await readFile(join(folder, 'order.txt'), 'utf8')
+  await writeFile(join(folder, 'order.txt'), order.replace(/^changes\.sql$/m, `${name}\n$&`))
+  await writeFile(join(folder, name), text)
   return pathToFileURL(`${folder}/`)
 }
 
-/** Returns all rows with the name of their table, but for the list of applied files and the column that the next version adds. */
-async function rowsOf(sql: Sql): Promise<string[]> {
-  const tables = await sql`
-    select oid::regclass::text as name from pg_class
+/** Returns the columns of each table, but for the list of applied files. */
+async function columnsOf(sql: Sql): Promise<{ name: string; columns: string[] }[]> {
+  return sql`
+    select attrelid::regclass::text as name, array_agg(attname::text) as columns
+    from pg_class join pg_attribute on attrelid = pg_class.oid
     where relnamespace::regnamespace::text in ('public', 'private', 'identity', 'storage', 'scheduler')
-      and relkind = 'r' and relname <> 'applied_files'`
+      and relkind = 'r' and relname <> 'applied_files' and attnum > 0 and not attisdropped
+    group by attrelid`
+}
+
+/** Returns all rows with the name of their table. Leaves out columns that are not listed: a later version may add some. */
+async function rowsOf(sql: Sql, tables: { name: string; columns: string[] }[]): Promise<string[]> {
   const rows = await Promise.all(
-    tables.map(({ name }) =>
-      sql.unsafe(`select '${name} ' || (to_jsonb(t) - 'minutes')::text as row from ${name} t`),
+    tables.map(({ name, columns }) =>
+      sql.unsafe(
+        `select $1 || ' ' || jsonb_object_agg(key, value)::text as row
+        from (select row_number() over () as place, to_jsonb(t) as stored from ${name} t) r, jsonb_each(stored)
+        where key = any ($2) group by place`,
+        [name, columns],
+      ),
     ),
   )
   return rows.flat().map(({ row }) => row)
@@ -313,14 +335,16 @@ test('a backup restored without privileges gives every role the same rights as a
   await Promise.all([fresh!.drop(), loaded!.drop()])
 }, 60_000)
 
-test('a database user who can’t take on the roles gets an error that says what to run', async () => {
+test('a database user who can’t take on the roles reads what to run, but reads of a mistake in a file first', async () => {
   const name = `second_${process.pid}`
   await db.sql.unsafe(`create role ${name} login password 'x'`)
   await db.sql.unsafe(`create database ${name} owner ${name}`)
   const address = new URL(db.url)
   Object.assign(address, { username: name, password: 'x', pathname: name })
   const sql = postgres(address.href, { max: 1, onnotice: () => {} })
+  const folder = await withFile('mistaken.sql', 'create table mistaken (id no_such_type)')
   try {
+    await expect(migrate(sql, { folder })).rejects.toThrow('mistaken.sql: type "no_such_type" does not exist')
     await expect(migrate(sql)).rejects.toThrow(`grant guest, signed_in, server to ${name};`)
     await db.sql.unsafe(`grant guest, signed_in, server to ${name}`)
     await migrate(sql)
@@ -328,6 +352,7 @@ test('a database user who can’t take on the roles gets an error that says what
     await sql.end()
     await db.sql.unsafe(`drop database ${name}`)
     await db.sql.unsafe(`drop role ${name}`)
+    await rm(folder, { recursive: true })
   }
 }, 60_000)
 

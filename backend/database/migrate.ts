@@ -23,8 +23,6 @@ const MIGRATION_LOCK = 7_301_944
 const RETRIED_CODES = new Set(['40P01', '57014'])
 /** Adds up to some twenty minutes, because a backup can lock the tables for long. */
 const MOST_TRIES = 100
-/** Error codes that missing roles cause: permission denied, and unknown role. */
-const MISSING_ROLE_CODES = new Set(['42501', '42704'])
 
 interface File {
   name: string
@@ -43,7 +41,8 @@ export async function migrate(sql: Sql, { forward = false, folder = ownFolder } 
   if (forward) await refuseNewer(sql, files)
   await buildIndexes(sql, files)
   const applied = await apply(sql, files).catch(async (error) => {
-    throw (MISSING_ROLE_CODES.has(error.code) && (await missingRoles(sql))) || error
+    // Only if creating them failed. After any other mistake they may be missing too, because it was all rolled back.
+    throw (/create role/.test(error.where) && (await missingRoles(sql))) || error
   })
   const missing = await missingRoles(sql)
   if (missing) throw missing
