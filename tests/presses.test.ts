@@ -110,7 +110,10 @@ test('once the screen shows what was stored, the same words are a new press', as
   await db.sql`delete from client_notes where body like '%0'`
 
   const message = () =>
-    once(sb.from('client_notes').insert({ client_email: trainee, coach_email: coach, body: 'לא' }), 'draft')
+    once(sb.from('client_notes').insert({ client_email: trainee, coach_email: coach, body: 'לא' }), {
+      name: 'draft',
+      again: false,
+    })
   await lost('loses answers', message)
   isShownNow('draft')
   await message()
@@ -152,6 +155,17 @@ test('a sum that the coach has just entered for the same trainee, on any device,
   await db.sql`update private.presses set at = at - interval '11 minutes'`
   await pay(450, 'אחר כך')
   expect((await paid()).slice(2)).toEqual(['סכום אחר', 'מתאמן אחר', 'אחר כך'])
+})
+
+test('only the same sum for the same purpose is a repetition, whatever the press is called', async () => {
+  const spend = (category: string, options?: { name?: string; again?: string }) =>
+    once(sb.from('coach_expenses').insert({ coach_email: coach, amount: 90, category }), options)
+  expect([await spend('ציוד'), await spend('שכירות')]).toMatchObject([{ error: null }, { error: null }])
+  expect((await spend('ציוד', { name: 'equipment' })).error).toMatchObject({ code: 'stored_before' })
+  expect((await spend('ציוד', { again: 'כבר רשום' })).error).toMatchObject({ message: 'כבר רשום' })
+  screen.answer = true
+  expect((await spend('ציוד')).error).toBeNull()
+  expect(await db.sql`select from coach_expenses`).toHaveLength(3)
 })
 
 const trainees = () => db.sql`select * from clients where email = ${trainee}`

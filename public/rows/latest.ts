@@ -118,7 +118,7 @@ export async function storeRow<T extends Stamped>(
 
 /** Makes the save and the further changes in one transaction. Returns the answer to the save. */
 async function together(changes: readonly Change[], id: string) {
-  const { data, error } = await once(changes, id)
+  const { data, error } = await once(changes, { name: id, again: false })
   return error ? { data: null, error } : { data: data[0], error: null }
 }
 

@@ -32,18 +32,32 @@ const topSheet = (): Element | undefined =>
 
 type Changes = Change | readonly Change[]
 
-/**
- * Makes one change. If it affects no row, it is refused. `about` names what is changed, if the change itself doesn't. The
- * caller then also says when the screen shows what was stored (`isShownNow`).
- */
-export function once<Data>(change: Change & PromiseLike<Answer<Data>>, about?: string): Promise<Answer<Data>>
+interface Options {
+  /** Names the press, if its changes look like those of other presses: two messages, two builds of a plan. */
+  name?: string
+  /**
+   * What happens if the same is stored already, perhaps by another device. By default, the page asks whether to store it
+   * again. A text is shown instead of the question. False: nobody means the same press twice, so a repeated one only gets
+   * the first answer. Such a press needs a name, and the caller says when the screen shows what it stored (`isShownNow`).
+   */
+  again?: false | string
+}
+
+/** Makes one change. If it affects no row, it is refused. */
+export function once<Data>(
+  change: Change & PromiseLike<Answer<Data>>,
+  options?: Options,
+): Promise<Answer<Data>>
 /** Makes several changes in one transaction. */
 export function once<const All extends readonly Change[]>(
   changes: All,
-  about?: string,
+  options?: Options,
 ): Promise<Answer<DataOfAll<All>>>
-export async function once(changes: Changes, about?: string): Promise<Answer<unknown>> {
-  const kind = about ?? kindOf(changes)
+export async function once(
+  changes: Changes,
+  { name: kind = kindOf(changes), again }: Options = {},
+): Promise<Answer<unknown>> {
+  const anyway = () => once(changes as Change[], { name: kind, again: false })
   const { data: last, error } = await settle(kind)
   if (error) return { data: null, error }
   const press = { entry: newRequestKey(), content: contentOf(changes), sheet: topSheet() }
@@ -56,20 +70,20 @@ export async function once(changes: Changes, about?: string): Promise<Answer<unk
     const isShown = isElsewhere && lastRead > Date.now() - last.ago * 1000
     if (isSame && !isShown) return stored
     if (addsSomething(changes)) {
-      if (isShown && !about && (await isWantedToo(ANOTHER))) return once(changes as Change[], kind)
+      if (isShown && again === undefined && (await isWantedToo(ANOTHER))) return anyway()
       return isSame ? stored : failedBy(stored.data, STORED_BEFORE)
     }
   }
-  const send = () => sendWith(press.entry, changes, about ? undefined : sumIn(changes))
+  const send = () => sendWith(press.entry, changes, again === false ? undefined : sumIn(changes))
   const started = Date.now()
   let answer = await send()
   if (isUnanswered(answer) && Date.now() - started < SOON) answer = await send()
   if (isUnanswered(answer)) unanswered.set(kind, press)
   const other = answer.error?.stored as Stored | undefined
+  if (other && again) return failedBy(answerIn(other), again)
   if (other) {
     const ago = counted(Math.max(1, Math.round(other.ago / 60)), 'דקה', 'דקות')
-    if (await isWantedToo(`סכום זהה נרשם לפני ${ago}.\nלרשום אותו שוב?`))
-      return once(changes as Change[], kind)
+    if (await isWantedToo(`סכום זהה נרשם לפני ${ago}.\nלרשום אותו שוב?`)) return anyway()
     return failedBy(answerIn(other), 'הסכום כבר רשום, ולא נרשם שוב.')
   }
   // The last press has already deleted the row, or moved it on.
@@ -84,12 +98,12 @@ interface Stored extends Press {
 }
 
 /** Asks what became of the last press, if it got no answer. If it was not stored, the server closes its key. */
-async function settle(about: string): Promise<Answer<Stored | null>> {
-  const last = unanswered.get(about)
+async function settle(kind: string): Promise<Answer<Stored | null>> {
+  const last = unanswered.get(kind)
   if (!last) return { data: null, error: null }
   const { data, error } = await sb.rpc('settle_press', { p_entry: last.entry })
   if (error) return { data: null, error }
-  unanswered.delete(about)
+  unanswered.delete(kind)
   return { data: data ? { ...(data as Stored), ...last } : null, error: null }
 }
 
@@ -110,8 +124,8 @@ function failedBy(stored: unknown, message: string): { data: null; error: Failur
 export const storedBefore = <Data>({ error }: Answer<Data>): Data | undefined =>
   error?.stored as Data | undefined
 
-/** Call when the screen shows what the last press `about` something has stored: the next one is a new press. */
-export const isShownNow = (about: string): unknown => unanswered.delete(about)
+/** Call when the screen shows what the last press of this name has stored: the next one is a new press. */
+export const isShownNow = (name: string): unknown => unanswered.delete(name)
 
 /**
  * For background work, which sends the same changes until it gets an answer (`untilAnswered`). The returned function sends
@@ -146,8 +160,25 @@ const sentIn = (changes: Changes): Sent[] => [changes].flat().map((one) => one.t
 /** The columns and arguments that say whom or what a change is for. */
 const WHOM = ['client_email', 'referred_email', 'p_client', 'p_coach', 'p_deputy', 'p_id', 'p_order']
 
-/** Those that hold money, or what somebody pays for. */
-const SUMS = ['amount', 'plan_price', 'tokens', 'p_amount', 'p_hours', 'p_package', 'p_paid', 'p_part']
+/**
+ * Those that add money, or what somebody pays for, to what is stored. Stored twice, it counts twice, and nobody notices. Not
+ * here: what replaces a value (`p_balance`, `price`), because the second time changes nothing; what the server refuses the
+ * second time (`p_packs`, `p_paid_now`); and what people count one by one (`p_sessions`).
+ */
+const SUMS = [
+  'amount',
+  'plan_price',
+  'tokens',
+  'p_amount',
+  'p_hours',
+  'p_package',
+  'p_paid',
+  'p_part',
+  'p_tokens',
+]
+
+/** Those that say what a sum is for. The same sum for something else is other money. */
+const PURPOSES = ['category', 'for_months', 'plan_months', 'p_charge_as', 'p_for_months']
 
 /** Returns the values of these columns and arguments. The first change tells. */
 function valuesIn(changes: Changes, names: readonly string[]): unknown[] {
@@ -165,7 +196,7 @@ function kindOf(changes: Changes): string {
 /** Identifies the money that a press stores, in the same way on every device. */
 function sumIn(changes: Changes): string | undefined {
   const sum = valuesIn(changes, SUMS).find(Boolean)
-  return sum ? requestKeyFor(`${kindOf(changes)} ${sum}`) : undefined
+  return sum ? requestKeyFor(JSON.stringify([kindOf(changes), sum, valuesIn(changes, PURPOSES)])) : undefined
 }
 
 /** False if the changes only set values or delete rows: then the last press counts, and none adds to another. */

@@ -17,13 +17,13 @@ export const privateRows = (coach: string, me: () => string, trainee = me): Rows
       .eq('client_email', trainee())
       .order('created_at', 'desc')
       .limit(100),
-  store: (written, about) =>
+  store: (written, draft) =>
     once(
       sb
         .from('messages')
         .insert({ coach_email: coach, client_email: trainee(), sender_email: me(), ...written })
         .returning(),
-      about,
+      { name: draft, again: false },
     ),
 })
 
@@ -34,12 +34,12 @@ export const groupRows = (
 ): Rows => ({
   read: () =>
     sb.from('group_messages').select().eq('coach_email', coach).order('created_at', 'desc').limit(newest),
-  store: (written, about) =>
+  store: (written, draft) =>
     once(
       sb
         .from('group_messages')
         .insert({ coach_email: coach, ...sender(), ...written })
         .returning(),
-      about,
+      { name: draft, again: false },
     ),
 })

@@ -24,8 +24,8 @@ export interface Thread {
   readonly kept?: { readonly key: string; readonly before: string }
   /** Reads the latest messages, newest first. */
   read(): PromiseLike<Answer<Message[]>>
-  /** Inserts a message into this thread and returns the stored row. `about` names the draft, see `once`. */
-  store(written: Written, about: string): PromiseLike<Answer<Message[]>>
+  /** Inserts a message into this thread and returns the stored row. `draft` is the id of its draft, see `once`. */
+  store(written: Written, draft: string): PromiseLike<Answer<Message[]>>
   /** Called when a typed message is stored, to notify its recipients. Not called for voice notes. */
   sent?(row: Message): unknown
   /** Called when a typed message could not be stored. `say` replaces the error text that the user sees. */
@@ -171,8 +171,8 @@ function delivered(thread: Thread, row: Message): void {
 type Stored = { row: Message; failure: null } | { row: null; failure: Failure }
 
 /** Stores a message and shows it in the thread. Returns the stored row, or the reason why there is none. */
-export async function storeMessage(thread: Thread, written: Written, about: string): Promise<Stored> {
-  const answer = await thread.store(written, about)
+export async function storeMessage(thread: Thread, written: Written, draft: string): Promise<Stored> {
+  const answer = await thread.store(written, draft)
   const why = refusal(answer, 'ההודעה לא נשמרה')
   if (why !== null) {
     return { row: null, failure: answer.error ?? { code: '42501', status: 403, message: why } }

@@ -82,7 +82,7 @@ export async function chargeDelivered(cost: Cost): Promise<void> {
 export async function deductTokens(cost: Cost, what: string): Promise<Charge | null> {
   const { amount } = cost
   if (await lacksCredits(amount)) return offerShop(cost)
-  const { data, error } = await once(spending(cost), what)
+  const { data, error } = await once(spending(cost), { name: what, again: false })
   if (error) {
     await says.notCharged(error.message)
     return null

@@ -32,11 +32,11 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   const paid = mark ? await paidNow(card, month) : {}
   if (!paid) return
-  const about = (isPaid: boolean) => `month ${id}, paid: ${isPaid}`
-  isShownNow(about(!mark)) // or the button would still offer that
+  const name = (isPaid: boolean) => `month ${id}, paid: ${isPaid}`
+  isShownNow(name(!mark)) // or the button would still offer that
   const answer = await once(
     mark ? sb.rpc('mark_payment_paid', { p_id: id, ...paid }) : sb.rpc('unmark_payment_paid', { p_id: id }),
-    about(mark),
+    { name: name(mark), again: false },
   )
   if (!succeeded(answer)) return
 

@@ -41,11 +41,11 @@ function newThread(client: string, coach: string): PrivateThread {
     },
     words: coachWords,
     read: rows.read,
-    store(written, about) {
+    store(written, draft) {
       // A coach who answers has seen the messages in the chat.
       const newest = messages.of(threadWith(client))?.at(-1)
       if (newest) markChatSeen(client, newest.created_at)
-      return rows.store(written, about)
+      return rows.store(written, draft)
     },
     sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${coachNameFor(client)}`, inShort(content)),
     async refused({ code, message }, say) {

@@ -87,7 +87,10 @@ async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefine
     plan_price: price,
     status: 'lead',
   }
-  const answer = await once(sb.from('coach_sales').insert(lead).returning('plan_months,plan_price'))
+  const answer = await once(sb.from('coach_sales').insert(lead).returning('plan_months,plan_price'), {
+    name: `renewal ${keyOf(months, price)}`,
+    again: 'כבר ביקשת את המסלול הזה',
+  })
   for (const { plan_months, plan_price } of answer.data ?? storedBefore(answer) ?? [])
     sent.add(keyOf(plan_months, plan_price))
   changed()
