@@ -1,6 +1,18 @@
 /** A senior coach and the deputies: proposals, shared trainees, and shared payments. */
 import type { Page } from '@playwright/test'
-import { expect, hang, loseAnswer, notice, openTrainee, secondTab, settled, test, unfold } from './road.ts'
+import {
+  expect,
+  hang,
+  list,
+  loseAnswer,
+  notice,
+  openTrainee,
+  secondTab,
+  settled,
+  test,
+  trainee,
+  unfold,
+} from './road.ts'
 
 const openTool = (panel: Page, name: string) =>
   panel.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
@@ -154,4 +166,17 @@ test('a person who has an account is asked to become a deputy, and the coach can
   await add('nobody-yet@example.test')
   await notice(panel, 'הסגן נוסף ✓ — ספר לו להיכנס')
   expect(await mayGive('nobody-yet@example.test')).toBe(true)
+})
+
+test('a deputy who becomes a senior coach adds trainees, and gets deputies', async ({ panelOf, sql }) => {
+  await sql`update coaches set role = 'senior' where email = ${deputy}`
+  const panel = await panelOf('deputy')
+  await list(panel).getByRole('button', { name: '+ הוסף' }).click()
+  const form = panel.getByRole('dialog', { name: 'הוסף מתאמן חדש' })
+  await form.getByLabel('שם מלא').fill('תמר זיו')
+  await form.getByLabel('אימייל').fill('tamar@example.test')
+  await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
+  await expect(trainee(panel, 'תמר זיו')).toBeVisible()
+  await openTool(panel, 'סגנים')
+  await expect(panel.getByRole('dialog').getByLabel('מייל הסגן')).toBeVisible()
 })

@@ -162,8 +162,8 @@ export function changeTrainee(email: string, change: Partial<Trainee>): void {
 export const isDeputyFor = (email: string | null): boolean =>
   !!email && traineeOf(email)?.isSharedBySenior === true
 
-/** Whether the coach only works as a deputy, and has no deputies of their own. */
-export const isOnlyDeputy = (): boolean => panel.seniorCoaches.length > 0 && !panel.myDeputies.length
+/** Whether the coach only works as a deputy. Their role allows them no trainees and no deputies of their own. */
+export const isOnlyDeputy = (): boolean => panel.seniorCoaches.length > 0 && !panel.canEdit
 
 /** Whether there is money between this coach and a deputy or senior coach, or will be. */
 export const hasSettlement = (): boolean =>

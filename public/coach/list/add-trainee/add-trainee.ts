@@ -25,7 +25,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
-import { ownTrainees, panel, traineeOf } from '../../state.ts'
+import { isOnlyDeputy, panel, traineeOf } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
 import './add-trainee.css'
 
@@ -122,8 +122,7 @@ function fill(typed: Partial<NewTrainee>): void {
 }
 
 async function addClient(): Promise<void> {
-  if (panel.seniorCoaches.length && ownTrainees.of(panel)?.length === 0)
-    return toast('במצב סגן אי אפשר להוסיף מתאמנים — פנה למאמן הבכיר', 'err')
+  if (isOnlyDeputy()) return toast('במצב סגן אי אפשר להוסיף מתאמנים — פנה למאמן הבכיר', 'err')
   if (!requireEdit()) return
   const trainee = asStored(form)
   const { name, email } = trainee

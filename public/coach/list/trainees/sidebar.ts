@@ -21,7 +21,7 @@ import { accounts } from '../../accounts.ts'
 import { churn, churnAlertOf } from '../../churn-alerts.ts'
 import { exposedAreMissing, loadDeputyState } from '../../deputies.ts'
 import { selectClient } from '../../select-client.ts'
-import { knowsTrainees, panel, type Trainee } from '../../state.ts'
+import { isOnlyDeputy, knowsTrainees, panel, type Trainee } from '../../state.ts'
 import { openAddModal } from '../add-trainee/add-trainee.ts'
 import { openChurnModal } from '../churn/churn.ts'
 import { healthOf } from './health.ts'
@@ -104,7 +104,7 @@ export function noList(): TemplateResult | typeof nothing {
   if (exposedAreMissing()) return loadFailed(loadDeputyState, 'המתאמנים שהונגשו לך לא נטענו')
   if (!knowsTrainees()) return skeleton(6)
   if (clients.length) return nothing
-  if (panel.seniorCoaches.length)
+  if (isOnlyDeputy())
     return empty({ icon: '👥', text: 'אין מתאמנים עדיין', more: 'המאמן הבכיר בוחר אילו מתאמנים תראה כאן' })
   const add = { label: '+ הוסף', run: addTrainee }
   return empty({ icon: '👥', text: 'אין מתאמנים עדיין', action: canEdit ? add : undefined })

@@ -14,7 +14,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { memoized } from '../../../ui/records.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
-import { knowsTrainees, panel } from '../../state.ts'
+import { isOnlyDeputy, knowsTrainees, panel } from '../../state.ts'
 import { loadAllTrainees } from '../../trainees.ts'
 import { openIncomeModal } from './income.ts'
 import { loadLeads, type Sale, sales, sumOfSales } from './leads.ts'
@@ -65,7 +65,7 @@ export const statsTab = (opening: object, toLeads: () => void): unknown =>
       <div class="row">
         <h3 class="grow">כל ההכנסות</h3>
         ${
-          cardIsOpen() && openCard().isDeputy
+          cardIsOpen() && openCard().isDeputy && isOnlyDeputy()
             ? nothing
             : html`<button class="button small" @click=${() => openIncomeModal(() => loadStats(opening))}>+ הוסף הכנסה</button>`
         }

@@ -69,7 +69,7 @@ const deputies: ChromeItem = {
   label: 'סגנים',
   run: async () => (await import('../../team/deputies/screen.ts')).openDeputies(),
   count: () => panel.pendingForMe.length,
-  shown: () => !isOnlyDeputy(),
+  shown: () => !isOnlyDeputy() || panel.myDeputies.length > 0,
 }
 const settlement: ChromeItem = {
   get icon() {
