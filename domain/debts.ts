@@ -42,12 +42,12 @@ export const isOverdue = (
 /** Debts above this many shekels are shown as large. */
 export const LARGE_DEBT = 500
 
-export function debtStatusColor(balance?: number | null): 'good' | 'accent' | 'bad' {
+export function debtStatusColor(balance?: number | null): 'good' | 'orange' | 'bad' {
   if (!balance || balance <= 0) return 'good'
-  return balance > LARGE_DEBT ? 'bad' : 'accent'
+  return balance > LARGE_DEBT ? 'bad' : 'orange'
 }
 
-const labels = { good: '🟢 אין חוב', accent: '🟠 חוב קטן', bad: '🔴 חוב משמעותי' }
+const labels = { good: '🟢 אין חוב', orange: '🟠 חוב קטן', bad: '🔴 חוב משמעותי' }
 
 /** Names the credit of a trainee who has paid in advance: the next charges use it up, and nobody is asked for them. */
 export function debtStatusLabel(balance?: number | null): string {

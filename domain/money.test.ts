@@ -117,14 +117,14 @@ test.each([
 })
 
 test.each([
-  [{ amount: 118, biz_type: 'licensed', vat_rate: 18 }, '100.000', '18.000'],
-  [{ amount: 100, biz_type: 'licensed', vat_rate: 18 }, '84.746', '15.254'],
+  [{ amount: 118, biz_type: 'licensed', vat_rate: 18 }, 100, 18],
+  [{ amount: 880, biz_type: 'licensed', vat_rate: 18 }, 745.76, 134.24],
+  [{ amount: 0.01, biz_type: 'licensed', vat_rate: 17.5 }, 0.01, 0],
   [{ amount: 100, biz_type: 'licensed', vat_rate: 0 }, undefined, undefined],
   [{ amount: 100, biz_type: 'exempt', vat_rate: 18 }, undefined, undefined],
   [{ amount: 100, biz_type: null, vat_rate: null }, undefined, undefined],
 ])('the amount includes VAT: %j', (taxed, before, vat) => {
-  const found = vatOf(taxed)
-  expect([found?.before.toFixed(3), found?.vat.toFixed(3)]).toEqual([before, vat])
+  expect(vatOf(taxed)).toEqual(before === undefined ? null : { before, vat })
 })
 
 test.each([

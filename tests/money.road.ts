@@ -393,8 +393,8 @@ test('a receipt prints on one page with the data of its day, and a cancelled one
   const opened = panel.waitForEvent('popup')
   await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
   const paper = await opened
-  await expect(paper.locator('body')).toContainText('סכום לפני מע״מ: 84.746 ₪')
-  await expect(paper.locator('body')).toContainText('מע״מ 18%: 15.254 ₪')
+  await expect(paper.locator('body')).toContainText('סכום לפני מע״מ: 84.75 ₪')
+  await expect(paper.locator('body')).toContainText('מע״מ 18%: 15.25 ₪')
   await expect(paper.locator('body')).toContainText('<b>ליווי</b>')
   const pages = async (page: Page) =>
     (await page.pdf({ preferCSSPageSize: true })).toString('latin1').match(/\/Type\s*\/Page\b/g)?.length
@@ -422,7 +422,7 @@ test('a receipt prints on one page with the data of its day, and a cancelled one
   const cancelled = await again
   await expect(cancelled.locator('body')).toContainText('✕ קבלה מבוטלת')
   await expect(cancelled.locator('body')).toContainText('רוני לביא')
-  await expect(cancelled.locator('body')).toContainText('84.746 ₪')
+  await expect(cancelled.locator('body')).toContainText('84.75 ₪')
   expect(await pages(cancelled)).toBe(1)
 })
 

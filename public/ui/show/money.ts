@@ -20,7 +20,7 @@ export const money = () => html`
   <div class="page" style="--width: 1080px">
     <div class="grid" style="--min: 300px; align-items: start">
       <section class="card">
-        ${keyFigures({ value: inShekels(350), label: 'יתרת חוב', tone: 'accent' }, [
+        ${keyFigures({ value: inShekels(350), label: 'יתרת חוב', tone: 'orange' }, [
           { value: 'לפני 4 ימים', label: 'עודכן לאחרונה' },
           { value: 'תקין', label: 'סטטוס תשלום' },
         ])}

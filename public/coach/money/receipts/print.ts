@@ -1,5 +1,6 @@
 /** Prints a receipt on one A4 page. Uses only values stored in the receipt, so later changes don't alter old ones. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { vatOf } from '../../../../domain/receipts.ts'
 import { isUploadedFile } from '../../../../domain/uploaded-file.ts'
@@ -8,9 +9,8 @@ import type { Receipt } from '../../money.ts'
 import { openPrintable, printButton } from '../../printable.ts'
 import paper from './paper.css?inline'
 
-/** Formats an amount with two decimals, or three if VAT leads to them: "84.746 ₪". */
-export const amountOn = (amount: number): string =>
-  `${amount.toLocaleString('he-IL', { minimumFractionDigits: 2, maximumFractionDigits: 3 })} ₪`
+/** Formats an amount with its agorot: "84.70 ₪". */
+export const amountOn = (amount: number): string => `${number(amount, 2)} ₪`
 
 export const printReceipt = (receipt: Receipt): true =>
   openPrintable({ title: `קבלה ${receipt.receipt_number}`, content: document(receipt), sheet: paper })

@@ -7,7 +7,7 @@ import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
-import { accounts } from '../../accounts.ts'
+import { accounts, largestFirst } from '../../accounts.ts'
 import { selectClient } from '../../select-client.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
 import { unreadOf, unreadSince, unreadText } from '../../unread.ts'
@@ -84,7 +84,7 @@ function needAttention(): Attention[][] {
     withStatus('expiring', 'warn', (_, end) => `מסיים ב-${end}`),
     withStatus('pending', 'accent', unpaid).filter(({ line }) => line),
     withStatus('expired', 'bad', (_, end) => `פג תוקף — ${end}`),
-    [...known.clientDebtMap]
+    largestFirst(panel.clients.map(({ email }) => [email, known.clientDebtMap.get(email) ?? 0]))
       .filter(([email, balance]) => balance > LARGE_DEBT && isStillWithCoach(email))
       .map(([email, balance]) => ({ email, tone: 'bad', line: `חוב פתוח — ${inShekels(balance)}` })),
     ...coachings(packages),
