@@ -48,6 +48,26 @@ test('an older answer replaces neither a newer one nor a local change made since
   expect(notes.of({})).toBeUndefined()
 })
 
+test('whoever loads data gets the newest answer, also if another request overtook theirs', async () => {
+  const { asked, notes, card } = questions()
+  const load = () => [notes.load(card), notes.load(card)]
+  const inTurn = load()
+  asked[0]!(found(['old']))
+  await settled()
+  asked[1]!(found(['new']))
+  expect(await Promise.all(inTurn)).toEqual([['new'], ['new']])
+  const overtaken = load()
+  asked[3]!(found(['newer']))
+  await settled()
+  asked[2]!(found(['old']))
+  expect(await Promise.all(overtaken)).toEqual([['newer'], ['newer']])
+  const refused = load()
+  asked[5]!(failed(403))
+  await settled()
+  asked[4]!(found(['old']))
+  expect(await Promise.all(refused)).toEqual([undefined, undefined])
+})
+
 test('a view that starts a load sends one request, however often it renders', async () => {
   const { asked, notes, card } = questions()
   notes.begin(card)

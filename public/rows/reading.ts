@@ -38,7 +38,7 @@ interface Read<Data> {
   /** The number of the newest request. Answers to older ones are dropped. */
   requestNumber: number
   /** The newest request, until it is answered. */
-  pending: Promise<unknown> | null
+  pending: Promise<Data | undefined> | null
   /** Counts local changes. An answer to a request sent before the last one is stale. */
   changes: number
   /** The connection is back: reload as soon as a view reads this. */
@@ -109,9 +109,7 @@ export function reading<Of extends object, Data>(
     return read
   }
 
-  /**
-   * Loads or reloads. Resolves with the data, or undefined after a failure or when a newer request replaced this one.
-   */
+  /** Loads or reloads. Resolves with the answer to the newest request: the data, or undefined after a failure. */
   function load(of: Of): Promise<Data | undefined> {
     const read = readOf(of)
     const pending = answered(of, read, ++read.requestNumber)
@@ -124,7 +122,7 @@ export function reading<Of extends object, Data>(
     const requestedAt = Date.now()
     const answer = await ask(of)
     const { data, error } = answer
-    if (requestNumber !== read.requestNumber) return undefined
+    if (requestNumber !== read.requestNumber) return read.pending ?? (read.isOld ? undefined : read.data)
     read.pending = null
     if (changes !== read.changes) return load(of)
     const missing = 'missing' in answer ? answer.missing : null
