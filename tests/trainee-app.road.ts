@@ -16,7 +16,7 @@ const refuse = (page: Page, table: string, status: number, code: string) =>
     route.fulfill({ status, json: { code, message: 'canceling statement' } }),
   )
 
-test('a trainee finds their plan, and Back leads home', async ({ pageOf }) => {
+test('a trainee finds their plan, and Back leads home, as both houses do', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await page.goto('/dashboard/')
   await expect(renewCard(page)).toContainText(/\d+ ימים/)
@@ -25,6 +25,12 @@ test('a trainee finds their plan, and Back leads home', async ({ pageOf }) => {
   await expect(page.getByRole('listitem').filter({ hasText: 'לחיצת חזה' }).first()).toContainText('ק"ג')
   await page.goBack()
   await expect(home(page)).toBeVisible()
+  for (const house of ['דף הבית', 'בית']) {
+    await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+    await expect(home(page)).toBeHidden()
+    await page.getByRole('button', { name: house, exact: true }).click()
+    await expect(home(page)).toBeVisible()
+  }
 })
 
 test('the days left are the same on both cards, and every button of the home screen leads somewhere', async ({
@@ -204,6 +210,30 @@ test('a trainee who waits for a coach is let in on returning to the app', async 
   await sql`update clients set email = 'uri@example.test' where email = 'later@example.test'`
   await comeBack(page)
   await expect(home(page)).toBeVisible()
+})
+
+test('a studio member who returns to the classes finds the coach to whom the owner has moved her', async ({
+  pageOf,
+  sql,
+}) => {
+  const ronit = 'ronit@example.test'
+  await sql`update clients set studio_owner_email = 'galit@example.test', client_type = 'both' where email = ${ronit}`
+  const page = await pageOf('branded')
+  await page.goto('/dashboard/?go=studio')
+  const card = page.locator('#studio-section')
+  await expect(card).toContainText('נשארו')
+  await settled(page)
+  await sql`update clients set coach_email = 'roni@example.test' where email = ${ronit}`
+  const restarted = page.waitForEvent('load')
+  await comeBack(page)
+  await restarted
+  await expect(home(page)).toBeVisible()
+
+  // She may also stay in the app, and only open the classes.
+  await sql`update clients set coach_email = 'galit@example.test' where email = ${ronit}`
+  const again = page.waitForEvent('load')
+  await home(page).getByRole('button', { name: 'שיעורי הסטודיו' }).click()
+  await again
 })
 
 test('a coach whom another coach asks agrees only after signing in by a mailed link, or declines', async ({

@@ -88,12 +88,6 @@ export function switchTab(name: TabName, scope: readonly string[] | null = null)
   return true
 }
 
-/** For the house button in the top bar: opens the workouts tab and scrolls to its top. */
-export function goHome(): void {
-  if (where.tab !== 'workouts' || where.workoutScope) switchTab('workouts')
-  scrollTo({ top: 0 })
-}
-
 /**
  * Renders a new screen from its top, and moves the focus there, so that screen readers start there too. Scrolling comes
  * first and focusing after the paint, because both would otherwise force a layout that the render makes out of date.

@@ -39,12 +39,18 @@ export const app = {
   },
 }
 
+let rowArrived: (row: Trainee) => unknown = () => {}
+/** Sets the function that gets the trainee's own row each time it is reloaded, whoever asked for it. */
+export const followsOwnRow = (follow: typeof rowArrived): void => {
+  rowArrived = follow
+}
+
 /** The trainee's own row, reloaded while the page is open. If the row is gone, the last known one is kept. */
 export const ownTrainee = reading(async (_: App) =>
-  mapAnswer(
-    await asTrainee((email) => sb.from('clients').select().eq('email', email).maybeOne()),
-    (row) => row ?? app.clientData,
-  ),
+  mapAnswer(await asTrainee((email) => sb.from('clients').select().eq('email', email).maybeOne()), (row) => {
+    if (row) rowArrived(row)
+    return row ?? app.clientData
+  }),
 )
 
 /** Call after saving the trainee's own data. */

@@ -7,7 +7,7 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
 import { ownCoachRow } from '../../coach.ts'
-import { goHome, type where } from '../../go.ts'
+import { goHomeScreen, type where } from '../../go.ts'
 import { app } from '../../state.ts'
 import { chatButton } from '../../talk/chat/button.ts'
 import { branding } from '../brand/brand.ts'
@@ -32,7 +32,7 @@ export const topBar = ({ name, screen }: Bar): TemplateResult => html`
     ${app.currentEmail === settings.adminEmail ? html`<a class="button bare" href="/admin/">פאנל ניהול</a>` : nothing}
     ${ownCoachRow.of(app) ? html`<a class="button small" href="/coach/">מצב מאמן</a>` : nothing}
     ${screen ? chatButton() : nothing}
-    ${screen === 'detail' ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHome}>🏠</button>` : nothing}
+    ${screen === 'detail' ? html`<button class="button bare icon" title="דף הבית" aria-label="דף הבית" @click=${goHomeScreen}>🏠</button>` : nothing}
     <button class="button bare icon" title="עדכון האפליקציה" aria-label="עדכון האפליקציה" @click=${press(forceAppUpdate)}>🔄</button>
     <button class="button bare" @click=${press(() => signOut())}>יציאה</button>
   </header>`

@@ -10,7 +10,7 @@ import { changed } from '../../../ui/draw.ts'
 import { checkCoachApproval, ownCoachRow } from '../../coach.ts'
 import { earlyLoads, firstLoads, onReturn, startLoads } from '../../places.ts'
 import { readPlans } from '../../read.ts'
-import { app, beginsDay, ownTrainee } from '../../state.ts'
+import { app, beginsDay, followsOwnRow, ownTrainee } from '../../state.ts'
 import { checkMeetings } from '../../talk/meetings/sync.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
 import { stage } from './stage.ts'
@@ -48,11 +48,11 @@ async function guarded(work: () => unknown): Promise<void> {
   }
 }
 
-/** The coach when the page started, whose name and colours it shows. */
-let firstCoach: string | null | undefined
-
 export function watchDays(): void {
-  firstCoach = app.clientData?.coach_email
+  const firstCoach = app.clientData?.coach_email
+  // The app starts again if the trainee has another coach now, because it shows the coach's name, contact details and
+  // colours everywhere. It also does if a new coach asks them (`is_asked`).
+  followsOwnRow((row) => (row.coach_email !== firstCoach || row.is_asked) && location.reload())
   document.addEventListener('visibilitychange', () => document.hidden || comeBack())
   document.addEventListener('input', () => {
     typedAt = Date.now()
@@ -65,21 +65,12 @@ export function watchDays(): void {
 /** The coach may have changed the plan in the meantime, and the platform's owner may have removed the coach. */
 async function comeBack(): Promise<void> {
   if (currentDay() !== stage.today.date) return beginDay()
-  void Promise.all([loadOwnRow(), checkCoachApproval(), readPlans(), loadWayToPanel()])
+  void Promise.all([ownTrainee.load(app), checkCoachApproval(), readPlans(), loadWayToPanel()])
   for (const load of onReturn) void guarded(() => load(stage.today))
 }
 
 /** Loads whether the trainee is a coach too, or invited to be a deputy. Both lead to the coach panel. */
 const loadWayToPanel = (): Promise<unknown> => Promise.all([ownCoachRow.load(app), loadInvitation()])
-
-/**
- * Reloads the trainee's own row. The app starts again if they have another coach now, because it shows the coach's name,
- * contact details and colours everywhere. It also does if a new coach asks them (`is_asked`).
- */
-async function loadOwnRow(): Promise<void> {
-  const row = await ownTrainee.load(app)
-  if (row && (row.coach_email !== firstCoach || row.is_asked)) location.reload()
-}
 
 /** Starts the new day's records at once, so that taps count for the new day. Its rows load afterwards. */
 function beginDay(): void {
@@ -90,7 +81,7 @@ function beginDay(): void {
 
 /** Reloads everything that the start loaded. */
 export async function readDay(): Promise<void> {
-  await within(TIMEOUT, loadOwnRow())
+  await within(TIMEOUT, ownTrainee.load(app))
   void beginHome()
   void loadWayToPanel()
   beginEarly()
