@@ -6,7 +6,9 @@ import { sumOf } from './accounting.ts'
 import { atNoon } from './calendar.ts'
 import { number } from './numbers.ts'
 
-export const DEBT_CHARGE_CATEGORIES = ['מנוי', 'אימון', 'ציוד', 'תפריט', 'תוסף', 'אחר'] as const
+/** Charges for coaching can ask for months of the payment schedule. */
+export const COACHING = 'מנוי'
+export const DEBT_CHARGE_CATEGORIES = [COACHING, 'אימון', 'ציוד', 'תפריט', 'תוסף', 'אחר'] as const
 export const DEBT_PAYMENT_METHODS = ['מזומן', 'אשראי', 'ביט', 'העברה בנקאית', 'פייבוקס', 'אחר'] as const
 /** Payment methods that a trainee can choose when reporting a payment. */
 export const CLAIM_METHODS = ['ביט', 'מזומן', 'העברה בנקאית'] as const

@@ -88,9 +88,9 @@ test('a charge can ask for open months and for this period’s, but for none tha
     month(7, { period_start: '2099-01-05' }),
   ]
   const ledger = [
-    { id: 7, created_by: 'רוני' },
-    { id: 8, created_by: 'רוני' },
-    { id: 9, created_by: 'חידוש אוטומטי' },
+    { id: 7, origin: null },
+    { id: 8, origin: null },
+    { id: 9, origin: 'renewal' },
   ]
   expect(idsOf(chargeableMonths(months, ledger, '2026-01-05'))).toEqual([6, 5, 1, 7, 3])
 })

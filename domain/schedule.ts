@@ -49,19 +49,16 @@ export function scheduleSums(months: readonly Month[]) {
   return { count: months.length, paidCount: paid.length, total: sum(months), paid: sum(paid) }
 }
 
-/** The automatic renewal writes this as the author of its charges. */
-const RENEWAL = 'חידוש אוטומטי'
-
 /**
  * Returns the months that a new charge can ask for: open ones, and all of the period that began on `start`, but none that the
  * coach has charged by hand. Unpaid ones come first, and those that begin near today.
  */
 export function chargeableMonths<M extends Month>(
   months: readonly M[],
-  ledger: readonly { id: number; created_by: string | null }[],
+  ledger: readonly { id: number; origin: string | null }[],
   start: string | null,
 ): M[] {
-  const byHand = new Set(ledger.filter(({ created_by }) => created_by !== RENEWAL).map(({ id }) => id))
+  const byHand = new Set(ledger.filter(({ origin }) => origin !== 'renewal').map(({ id }) => id))
   const distance = ({ period_start }: M) => Math.abs(daysBetween(currentDay(), period_start))
   return months
     .filter(

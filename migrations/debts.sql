@@ -12,7 +12,10 @@ create table if not exists client_debt_transactions (
   description  text,
   note         text,
   txn_date     date not null default (now() at time zone 'Asia/Jerusalem')::date,
-  created_by   text,                                   -- a name or an address; for a renewal: "חידוש אוטומטי"
+  created_by   text,                                   -- a name or an address, to be read by people
+  -- What wrote the row: an automatic renewal, or a write-off of the debt. The charge for a written-off debt that is paid
+  -- after all has the same origin. Null: a person.
+  origin       text check (origin in ('renewal', 'write_off')),
   created_at   timestamptz not null default now(),
   -- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
   receipt_id   bigint,
@@ -21,12 +24,15 @@ create table if not exists client_debt_transactions (
   -- Of a charge: the months that it asks for. Empty: it waits for the next period. Null: it is for something else.
   -- Of a payment: the months that it has paid. Empty: it is for other things. If it arrives with null, the rules in
   -- paid_months.sql decide.
-  for_months   bigint[]
+  for_months   bigint[],
+  -- Of a charge that was written only because this payment came: it is deleted with the payment.
+  with_payment bigint references client_debt_transactions on delete cascade
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
-call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt');
+create index if not exists idx_debts_with_payment on client_debt_transactions (with_payment) where with_payment is not null;
+call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment');
 revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 
 /* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the
@@ -80,19 +86,20 @@ language sql stable as $$
   select coalesce((select nullif(btrim(name), '') from coaches where email = caller_email()), caller_email())
 $$;
 
-/* Charges what nobody has charged before it was paid. Returns what its payment is for: other things than months. */
-create or replace function private.charge_new(
-  p_client text, p_coach text, p_amount numeric, p_description text, p_date date, p_category text default 'אחר'
-) returns bigint[]
+/* Charges what a payment is for, if nobody has done so before. `p_charge_as`: `new`, or `written_off` for a debt that was
+   written off. */
+create or replace function private.charge_with_payment(p_payment bigint, p_charge_as text, p_description text) returns void
 language sql as $$
-  insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
-  values (p_client, p_coach, 'charge', p_category, p_amount, p_description, p_date, private.coach_name());
-  select '{}'::bigint[];
+  insert into client_debt_transactions
+    (client_email, coach_email, type, origin, category, amount, description, txn_date, created_by, with_payment)
+  select client_email, coach_email, 'charge', case p_charge_as when 'written_off' then 'write_off' end,
+    case p_charge_as when 'written_off' then 'חוב שאופס' else 'אחר' end, amount, p_description, txn_date, private.coach_name(), id
+  from client_debt_transactions where id = p_payment
 $$;
 
 /* Records a payment. `p_for_months` names the months that it is for; empty means other debts, and null what is open.
-   `p_charge_as`: it is for something that nobody has charged, which is then charged too, under this category. Returns the payment
-   with the months that it paid. */
+   `p_charge_as`: it is for something that nobody has charged, which is then charged too (private.charge_with_payment). Returns
+   the payment with the months that it paid. */
 create or replace function add_payment(
   p_client text, p_amount numeric, p_method text default null, p_date date default null, p_note text default null,
   p_for_months bigint[] default null, p_charge_as text default null
@@ -105,13 +112,11 @@ begin
   perform private.must_be_coach_of(p_client);
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
-  if p_charge_as is not null then
-    p_for_months := private.charge_new(p_client, coach, p_amount, p_note, coalesce(p_date, current_date), p_charge_as);
-  end if;
   insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, txn_date, created_by, for_months)
-  values (p_client, coach, 'payment', p_method, p_amount, p_note,
-          coalesce(p_date, current_date), private.coach_name(), p_for_months)
+  values (p_client, coach, 'payment', p_method, p_amount, p_note, coalesce(p_date, current_date), private.coach_name(),
+          case when p_charge_as is null then p_for_months else '{}' end)
   returning id into added;
+  if p_charge_as is not null then perform private.charge_with_payment(added, p_charge_as, p_note); end if;
   return (select d from client_debt_transactions d where id = added);
 end $$;
 
@@ -182,7 +187,7 @@ begin
   -- The charges keep naming these months: if the coach deletes the write-off, they ask for them again.
   update client_payments set charge_id = null, is_dropped = true
   where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null;
-  insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, created_by, for_months)
-  values (p_client, coach, 'payment', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}');
+  insert into client_debt_transactions (client_email, coach_email, type, origin, category, amount, note, created_by, for_months)
+  values (p_client, coach, 'payment', 'write_off', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}');
 end $$;
 grant execute on function reset_debt(text, numeric) to signed_in;

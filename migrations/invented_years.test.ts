@@ -217,7 +217,7 @@ async function live(person: Person, day: string): Promise<void> {
     person.sold.push({ price: sum, due: day })
     if (isPaid) person.paid += sum
     await (isPaid
-      ? ask("(add_payment($1, $2, p_charge_as => 'אחר')).id", email, sum)
+      ? ask("(add_payment($1, $2, p_charge_as => 'new')).id", email, sum)
       : charge(person, sum, null))
   } else if (person.chance(0.1) && last?.price) {
     last.price = Math.round(last.price * 0.9)

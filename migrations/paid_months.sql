@@ -59,7 +59,7 @@ end $$;
 create or replace function private.last_write_off(p_client text, p_coach text) returns bigint
 language sql stable as $$
   select coalesce(max(id), 0) from client_debt_transactions
-  where (client_email, coach_email, type, category) = (p_client, p_coach, 'payment', 'איפוס יתרה')
+  where (client_email, coach_email, type, origin) = (p_client, p_coach, 'payment', 'write_off')
 $$;
 
 /* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. A sum of more
@@ -86,8 +86,8 @@ begin
     beyond := charge.amount - price * cardinality(p_months);
     if beyond > price - 1 then
       insert into client_debt_transactions
-        (client_email, coach_email, type, category, amount, description, note, txn_date, created_by, for_months)
-      values (p_client, p_coach, 'charge', charge.category, beyond, charge.description, charge.note,
+        (client_email, coach_email, type, origin, category, amount, description, note, txn_date, created_by, for_months)
+      values (p_client, p_coach, 'charge', charge.origin, charge.category, beyond, charge.description, charge.note,
               charge.txn_date, charge.created_by, '{}');
       charge.amount := charge.amount - beyond;
       update client_debt_transactions set amount = charge.amount where id = charge.id;
@@ -221,7 +221,7 @@ begin
     if not exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
       perform private.unpay(old.for_months);
     end if;
-    if old.category = 'איפוס יתרה' then -- the charges ask for their months again
+    if old.origin = 'write_off' then -- the charges ask for their months again
       update client_payments m set charge_id = d.id, is_dropped = false
       from client_debt_transactions d
       where (d.client_email, d.coach_email, d.type) = (old.client_email, old.coach_email, 'charge')
@@ -236,12 +236,12 @@ begin
     raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
   end if;
   perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
-  update client_payments set is_dropped = true where id = any (months) and not paid and old.created_by = 'חידוש אוטומטי';
+  update client_payments set is_dropped = true where id = any (months) and not paid and old.origin = 'renewal';
   -- If the coach has written the charge off, no credit is left of it.
   update client_debt_transactions set amount = greatest(amount - others, 0)
   where id = (
     select min(id) from client_debt_transactions
-    where (client_email, coach_email, category) = (old.client_email, old.coach_email, 'איפוס יתרה') and id > old.id);
+    where (client_email, coach_email, type, origin) = (old.client_email, old.coach_email, 'payment', 'write_off') and id > old.id);
   return null;
 end $$;
 
@@ -257,7 +257,7 @@ begin
   with waiting as (
     update client_debt_transactions set for_months = '{}'
     where id in (select charge_id from client_payments where id = any (p_months) and period <> p_start)
-      and for_months <@ p_months and created_by is distinct from 'חידוש אוטומטי'
+      and for_months <@ p_months and origin is distinct from 'renewal'
     returning id
   )
   update client_payments set charge_id = null from waiting where charge_id = waiting.id;

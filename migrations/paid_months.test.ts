@@ -322,7 +322,7 @@ describe('what somebody owes is right after', () => {
         await ask('reset_debt($1, 850)', [trainee])
         expect(await sums()).toEqual({ debt: 0, open: 0 })
         await sell('2027-01-05')
-        await receive(850, null, 'אחר')
+        await receive(850, null, 'new')
         expect(await sums()).toEqual({ debt: 0, open: 850 })
         await receive(850)
         expect(await paid()).toEqual(['2027-01'])
@@ -397,8 +397,7 @@ describe('a charge', () => {
 
   test('that is deleted leaves its months open at the list price, or drops them if a renewal wrote it', async () => {
     await renewed()
-    const [renewal] =
-      await db.sql`select id::int from client_debt_transactions where created_by = 'חידוש אוטומטי'`
+    const [renewal] = await db.sql`select id::int from client_debt_transactions where origin = 'renewal'`
     const discount = await charge(500, await months('2027-01'))
     await remove(discount)
     expect(await sums()).toEqual({ debt: 1400, open: 700 })
@@ -503,8 +502,8 @@ describe('a payment', () => {
 
   test('for something that nobody has charged leaves what is due', async () => {
     await sell('2026-12-05')
-    await receive(150, null, 'אחר')
-    await pay(90, null, 'אחר')
+    await receive(150, null, 'new')
+    await pay(90, null, 'new')
     expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 850 }])
   })
 

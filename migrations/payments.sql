@@ -119,7 +119,7 @@ begin
   with months as (
     select m.id, charge_id, m.amount, d.id is null as is_free
     from client_payments m
-    left join client_debt_transactions d on d.id = charge_id and created_by is distinct from 'חידוש אוטומטי'
+    left join client_debt_transactions d on d.id = charge_id and origin is distinct from 'renewal'
     where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.coaching_start)
       and not paid and list_price <> p_monthly
   ), charged as (

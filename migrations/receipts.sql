@@ -52,16 +52,18 @@ create table if not exists private.deleted_receipts (
 );
 create index if not exists idx_deleted_receipts on private.deleted_receipts (senior_email, receipt_id);
 
-/* Writes a receipt and its payment, unless it is for an existing one (`p_payment`). `p_for_months` is what the payment is for,
+/* Writes a receipt and its payment, unless it is for existing ones (`p_payments`). `p_for_months` is what the payment is for,
    as in the trainee's account. The caller provides the trainee, the amount and the description. The number, the coach's
    details and the deputy's share are filled in here. */
 create or replace function private.write_receipt(
-  r receipts, p_by text default null, p_payment bigint default null, p_for_months bigint[] default null
+  r receipts, p_by text default null, p_payments bigint[] default null, p_for_months bigint[] default null
 ) returns receipts
 language plpgsql as $$
 declare
   coach  coaches; -- none if a self-serve trainee pays the platform's owner
   number text;
+  total  numeric;                                      -- of the existing payments
+  places bigint;
 begin
   perform pg_advisory_xact_lock(hashtextextended('receipts of ' || r.coach_email, 0)); -- or two could get the same number
   select 1 + greatest(max(id), (select max(receipt_id) from private.deleted_receipts where senior_email = r.coach_email), 0)
@@ -83,11 +85,17 @@ begin
 
   r.created_at := now();
   insert into receipts overriding user value values (r.*) returning * into r; -- generates its id
-  if p_payment is not null then
-    update client_debt_transactions set receipt_id = r.id
-    where id = p_payment and receipt_id is null
-      and (client_email, coach_email, type, status, amount) = (r.client_email, r.coach_email, 'payment', 'approved', r.amount);
-    if not found then raise exception 'התשלום השתנה, או שכבר יש לו קבלה. רענן את הדף ונסה שוב.'; end if;
+  if p_payments <> '{}' then
+    with paid as (
+      update client_debt_transactions set receipt_id = r.id
+      where id = any (p_payments) and receipt_id is null and origin is null
+        and (client_email, coach_email, type, status) = (r.client_email, r.coach_email, 'payment', 'approved')
+      returning amount
+    )
+    select sum(amount), count(*) into total, places from paid;
+    if (total, places) is distinct from (r.amount, cardinality(p_payments)) then
+      raise exception 'התשלום השתנה, או שכבר יש לו קבלה. רענן את הדף ונסה שוב.';
+    end if;
     return r;
   end if;
   insert into client_debt_transactions
@@ -99,33 +107,38 @@ end $$;
 
 /* Cancels a receipt, unless it was cancelled before. If the payment that was written with it still exists, adds a charge
    that offsets it, and the months that it paid are open again, but for one that was marked with this receipt: its mark stays
-   until the coach takes it back. Returns whether there was such a payment. */
+   until the coach takes it back. What was charged only because of this payment isn't owed any more. Returns whether the trainee
+   owes the amount again. */
 create or replace function private.cancel_receipt(p_id bigint, p_reason text) returns boolean
 language plpgsql as $$
 declare
-  r receipts;
+  r         receipts;
+  was_asked boolean;                                   -- the payment was for something that is asked for without it too
 begin
   update receipts set cancelled_at = now(), cancelled_reason = p_reason
   where id = p_id and cancelled_at is null returning * into r;
   if not found then return false; end if;
-  -- A payment that existed before the receipt stays, and can get another receipt.
+  -- Payments that existed before the receipt stay, and can get another receipt.
   update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
   perform private.unpay(array(
     select m.id from client_debt_transactions d join client_payments m on m.id = any (for_months)
     where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id));
+  delete from client_debt_transactions
+  where with_payment in (select id from client_debt_transactions where receipt_id = p_id and type = 'payment');
+  was_asked := not found;
   insert into client_debt_transactions
     (client_email, coach_email, type, category, amount, note, txn_date, created_by, receipt_id, by_receipt)
   select client_email, coach_email, 'charge', 'ביטול קבלה', amount, 'ביטול קבלה ' || r.receipt_number,
          current_date, r.coach_name, p_id, true
   from client_debt_transactions where receipt_id = p_id and type = 'payment';
-  return found;
+  return found and was_asked;
 end $$;
 
-/* Issues a receipt by hand. `p_payment` is the payment that it is for, if that is already in the trainee's account and
-   has no receipt. Otherwise, `p_for_months` and `p_charge_as` say what the money is for (add_payment in debts.sql). */
+/* Issues a receipt by hand. `p_payments` are the payments that it is for, if they are already in the trainee's account. They
+   add up to its amount, and none has a receipt. Otherwise, `p_for_months` and `p_charge_as` say what the money is for (add_payment in debts.sql). */
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
-  p_method text default null, p_notes text default null, p_payment bigint default null,
+  p_method text default null, p_notes text default null, p_payments bigint[] default null,
   p_for_months bigint[] default null, p_charge_as text default null
 ) returns receipts
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -148,16 +161,20 @@ begin
   r.notes := nullif(trim(p_notes), '');
   r.receipt_date := p_date;
   select logo_url into r.coach_logo_url from coaches where email = r.coach_email;
-  if p_charge_as is not null and p_payment is null then
-    p_for_months := private.charge_new(r.client_email, r.coach_email, r.amount, r.description, r.receipt_date, p_charge_as);
+  r := private.write_receipt(r, p_payments => p_payments,
+                             p_for_months => case when p_charge_as is null then p_for_months else '{}' end);
+  if p_charge_as is not null then
+    perform private.charge_with_payment(id, p_charge_as, r.description) from client_debt_transactions
+    where receipt_id = r.id and by_receipt;
   end if;
-  return private.write_receipt(r, p_payment => p_payment, p_for_months => p_for_months);
+  return r;
 end $$;
 
 /*
  * Cancels a receipt for the coach who issued it. Returns
  *   ok       the trainee owes its amount again
- *   no-debt  the trainee's debt is unchanged: the receipt was for an existing payment, or its own payment was deleted
+ *   no-debt  the trainee's debt is unchanged: the receipt was for existing payments, its own payment was deleted, or it was for
+ *            something that was charged only because it was paid
  *   not-found, forbidden, already-cancelled
  */
 create or replace function cancel_receipt(p_id bigint, p_reason text default null) returns text
@@ -173,5 +190,5 @@ begin
   if r.cancelled_at is not null then return 'already-cancelled'; end if;
   return case when private.cancel_receipt(p_id, nullif(trim(p_reason), '')) then 'ok' else 'no-debt' end;
 end $$;
-grant execute on function issue_receipt(text, numeric, text, date, text, text, bigint, bigint[], text),
+grant execute on function issue_receipt(text, numeric, text, date, text, text, bigint[], bigint[], text),
   cancel_receipt(bigint, text) to signed_in;

@@ -249,13 +249,13 @@ describe('a payment knows its receipt', () => {
     const [added] = await db.sql`insert into client_debt_transactions ${db.sql(row)} returning id::int`
     return added!.id as number
   }
-  const issueFor = (payment: number, amount = 300) =>
+  const issueFor = (payments: number | number[], amount = 300) =>
     ask(
       coach,
-      "(issue_receipt($1, $2, 'ליווי', '2026-05-01', p_payment => $3)).id::int",
+      "(issue_receipt($1, $2, 'ליווי', '2026-05-01', p_payments => $3)).id::int",
       trainee,
       amount,
-      payment,
+      [payments].flat() as never,
     )
 
   test('so a receipt for an existing payment doesn’t change the debt, and neither does cancelling it', async () => {
@@ -270,8 +270,23 @@ describe('a payment knows its receipt', () => {
     expect(await owes()).toBe(300)
   })
 
+  test('so one receipt may be for several of them, and cancelling it frees them all', async () => {
+    await add('charge', 2100)
+    const [first, second] = [await add('payment', 1000), await add('payment', 1100)]
+    for (const wrong of [[first], [first, second, second], [first, second, 999]])
+      await expect(issueFor(wrong, 2100)).rejects.toThrow('התשלום השתנה')
+    const receipt = await issueFor([first, second], 2100)
+    await expect(issueFor(first, 1000)).rejects.toThrow('שכבר יש לו קבלה')
+    expect(await ask(coach, 'cancel_receipt($1)', receipt)).toBe('no-debt')
+    await issueFor(second, 1100)
+    const both = await Promise.allSettled([issueFor(first, 1000), issueFor(first, 1000)])
+    expect(both.filter(({ status }) => status === 'fulfilled')).toHaveLength(1)
+    expect(await owes()).toBe(0)
+  })
+
   test.each([
     ['of another amount', {}, 299],
+    ['a write-off', { origin: 'write_off' }, 300],
     ['reported but not approved', { status: 'pending' }, 300],
     ['a charge', { type: 'charge' }, 300],
     ['another trainee’s', { client_email: otherTrainee }, 300],

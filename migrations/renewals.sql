@@ -40,10 +40,10 @@ begin
     update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
     where email = trainee.email;
     -- What the coach has charged by hand before isn't charged again. The morning notification to the trainee finds the
-    -- charge by `created_by`.
+    -- charge by its origin.
     insert into client_debt_transactions
-      (client_email, coach_email, type, category, amount, description, txn_date, created_by, for_months)
-    select trainee.email, trainee.coach_email, 'charge', 'מנוי', sum(amount),
+      (client_email, coach_email, type, origin, category, amount, description, txn_date, created_by, for_months)
+    select trainee.email, trainee.coach_email, 'charge', 'renewal', 'מנוי', sum(amount),
            format('חידוש אוטומטי · %s · %s–%s', trainee.plan_type,
                   to_char(current_date, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
            current_date, 'חידוש אוטומטי', array_agg(id order by seq)

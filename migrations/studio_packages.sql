@@ -109,8 +109,10 @@ begin
     r.amount := p_order.price;
     r.description := p_order.name;
     r.receipt_date := current_date;
-    perform private.charge_new(r.client_email, p_studio, r.amount, r.description, r.receipt_date,
-                               case p_order.kind when 'period' then 'מנוי' else 'אימון' end);
+    -- Owed in any case, so it stays if the receipt is cancelled.
+    insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
+    values (r.client_email, p_studio, 'charge', case p_order.kind when 'period' then 'מנוי' else 'אימון' end, r.amount,
+            r.description, r.receipt_date, private.coach_name());
     if p_is_paid then perform private.write_receipt(r, p_for_months => '{}'); end if;
   end if;
 

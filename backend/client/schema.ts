@@ -159,10 +159,12 @@ export interface Tables {
       note: string | null
       txn_date: string
       created_by: string | null
+      origin: string | null
       created_at: string
       receipt_id: number | null
       by_receipt: boolean
       for_months: number[] | null
+      with_payment: number | null
     }
     needed: 'client_email' | 'coach_email' | 'type' | 'amount'
   }
@@ -1696,7 +1698,7 @@ export interface Procedures {
       p_date: string | null
       p_method?: string | null
       p_notes?: string | null
-      p_payment?: number | null
+      p_payments?: number[] | null
       p_for_months?: number[] | null
       p_charge_as?: string | null
     }

@@ -161,7 +161,7 @@ async function tellCharged(run: Run): Promise<number> {
       .select('client_email,coach_email')
       .eq('type', 'charge')
       .eq('status', 'approved')
-      .eq('created_by', 'חידוש אוטומטי')
+      .eq('origin', 'renewal')
       .eq('txn_date', ymd)
       .order('id'),
   )

@@ -110,7 +110,7 @@ test('tells trainees once that their period or card is running out or over, howe
 
 test('tells trainees that a new month was charged if they owe that coach money, even while frozen', async () => {
   const charge = { type: 'charge', status: 'approved', coach_email: coach, txn_date: ymd }
-  const renewal = { ...charge, amount: 1250.5, created_by: 'חידוש אוטומטי' }
+  const renewal = { ...charge, amount: 1250.5, origin: 'renewal' }
   const rows: Record<string, object[]> = {
     owes: [
       renewal,

@@ -9,7 +9,7 @@ import { choice } from '../../ui/tabs.ts'
 import type { DebtTransaction, Money } from '../money.ts'
 
 /** The id of a month, or one of these words. */
-export type Purpose = number | 'open' | 'others' | 'new' | 'written-off'
+export type Purpose = number | 'open' | 'others' | 'new' | 'written_off'
 
 interface Paid {
   amount: number | null
@@ -29,16 +29,11 @@ export function eitherOr(read: Money, paid: Paid): [Purpose, string][] | null {
   ]
 }
 
-/** The categories of a write-off, and of the charge for a debt that is paid after all. */
-const WRITE_OFF = 'איפוס יתרה'
-const WRITTEN_OFF = 'חוב שאופס'
-
 /** Returns the newest write-off, until all that was written off is paid after all. */
 function openWriteOff({ ledger }: Money): DebtTransaction | undefined {
-  const rows = (name: string) =>
-    ledger.filter(({ category, status }) => category === name && status === 'approved')
-  const writeOffs = rows(WRITE_OFF)
-  return sumOf(writeOffs) - sumOf(rows(WRITTEN_OFF)) >= 1 ? writeOffs[0] : undefined
+  const rows = (kind: string) => ledger.filter(({ origin, type }) => origin === 'write_off' && type === kind)
+  const writeOffs = rows('payment')
+  return sumOf(writeOffs) - sumOf(rows('charge')) >= 1 ? writeOffs[0] : undefined
 }
 
 function answers(read: Money, paid: Paid): [Purpose, string][] {
@@ -46,7 +41,7 @@ function answers(read: Money, paid: Paid): [Purpose, string][] {
   return [
     ...(eitherOr(read, paid) ?? [['open', 'מה שפתוח'] as [Purpose, string]]),
     ['new', 'משהו חדש, שלא חויב'],
-    ...(writeOff ? [['written-off', `החוב שאופס ב-${date(writeOff.txn_date)}`] as [Purpose, string]] : []),
+    ...(writeOff ? [['written_off', `החוב שאופס ב-${date(writeOff.txn_date)}`] as [Purpose, string]] : []),
   ]
 }
 
@@ -70,7 +65,7 @@ export const purposeField = (
 /** Returns the parameters that tell the database what the payment is for. */
 export const purposeParameters = (purpose?: Purpose) => ({
   p_for_months: typeof purpose === 'number' ? [purpose] : purpose === 'others' ? [] : null,
-  p_charge_as: purpose === 'new' ? 'אחר' : purpose === 'written-off' ? WRITTEN_OFF : null,
+  p_charge_as: purpose === 'new' || purpose === 'written_off' ? purpose : null,
 })
 
 /**

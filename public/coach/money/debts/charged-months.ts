@@ -1,6 +1,7 @@
 /** Asks which months a charge is for. */
 import { html, type TemplateResult } from 'lit-html'
 import { hasPeriod, periodOf } from '../../../../domain/coaching-period.ts'
+import { COACHING } from '../../../../domain/debts.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { chargeableMonths } from '../../../../domain/schedule.ts'
 import { monthYear } from '../../../ui/dates.ts'
@@ -18,7 +19,7 @@ const periodStart = ({ trainee }: Card) => (hasPeriod(trainee) ? trainee.coachin
 
 /** A charge for coaching can ask for months of the schedule. Then nobody is asked for them twice. */
 export const asksForMonths = (card: Card, { payments, ledger }: Money, category: string): boolean =>
-  category === 'מנוי' &&
+  category === COACHING &&
   payments.length > 0 &&
   (planMonths(periodOf(card.trainee).plan_type) > 0 ||
     chargeableMonths(payments, ledger, periodStart(card)).length > 0)

@@ -179,7 +179,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
     p_date: dayToSave(draft),
     p_method: method || null,
     p_notes: notes.trim() || null,
-    p_payment: draft.payment ?? null,
+    p_payments: draft.payment ? [draft.payment] : null,
     ...purposeParameters(draft.payment ? undefined : purposeOn(read, draft)),
   }
   const answer = await once(sb.rpc('issue_receipt', wanted))
@@ -188,7 +188,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   if (!receipt) return tell(`שגיאה: ${answer.error?.message ?? 'הקבלה לא נשמרה'}`, 'err')
 
   draft.issued = receipt
-  const saved = `✓ קבלה ${receipt.receipt_number} נשמרה${wanted.p_payment ? '' : ' · קוזז מהחוב'}`
+  const saved = `✓ קבלה ${receipt.receipt_number} נשמרה${wanted.p_payments ? '' : ' · קוזז מהחוב'}`
   tell(saved, 'ok')
   if (issuedBefore)
     toast('הקבלה הונפקה כבר בלחיצה הקודמת, בלי מה ששינית אחריה. לא הונפקה עוד אחת.', 'info', { seconds: 10 })
@@ -197,7 +197,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   }))
   void money.load(card).then((now) => {
     const payment = now?.ledger.find(({ receipt_id }) => receipt_id === receipt.id)
-    if (!wanted.p_payment) tell(saved + paidMonths(card, payment), 'ok')
+    if (!wanted.p_payments) tell(saved + paidMonths(card, payment), 'ok')
   })
   try {
     printReceipt(receipt)
