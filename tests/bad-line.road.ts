@@ -161,17 +161,19 @@ test('what the owner decides on a hanging connection counts once, and the typed 
   await table.getByRole('textbox', { name: 'קבע יתרה' }).fill('4321')
   await pressedThrice(page, 'rest/v1/transaction', table.getByRole('button', { name: 'קבע', exact: true }))
   await notice(page, '✓ יתרה קבועה ל-4,321 טוקנים')
-  // After a lost answer, the next press repeats the grant, even on a reopened card. Later presses are new grants.
+  // After a lost answer, the next press repeats the grant, even on a reopened card. A later one may come from an owner who
+  // doesn't know of the first, so the page asks.
   const more = table.getByRole('button', { name: '+1,000' })
   const hear = await loseAnswer(page, 'rest/v1/transaction')
   await more.click()
   await notice(page, 'שגיאה: אין חיבור לשרת')
   hear()
   for (const _ of ['close', 'open']) await table.getByRole('button', { name: 'עמית ברק amit@' }).click()
-  for (const total of ['5,321', '6,321']) {
-    await more.click()
-    await notice(page, `נוספו 1,000 טוקנים (סה"כ: ${total})`)
-  }
+  await more.click()
+  await notice(page, 'נוספו 1,000 טוקנים (סה"כ: 5,321)')
+  await more.click()
+  await question.getByRole('button', { name: 'כן, שמור' }).click()
+  await notice(page, 'נוספו 1,000 טוקנים (סה"כ: 6,321)')
   await table.getByRole('button', { name: 'דרגה' }).click()
   await table.getByRole('radio', { name: 'מאמן רגיל' }).focus()
   await page.keyboard.press('ArrowLeft')

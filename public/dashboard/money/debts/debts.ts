@@ -37,9 +37,13 @@ export async function loadDebtCard(): Promise<void> {
   const account = await read.load(app)
   if (!account) return
   const { rows } = account
+  remember(wasThere(), debts.isThere() ? 'yes' : null)
   tellApproved(rows)
   if (rows.some(isWaiting)) timer = setTimeout(() => document.hidden || loadDebtCard(), INTERVAL)
 }
+
+/** Under this key, the device remembers that the trainee's account wasn't empty. */
+const wasThere = (): string => `zv_account_${app.currentEmail}`
 
 /** In ms. */
 const INTERVAL = 30_000
@@ -87,6 +91,9 @@ export const debts = {
   uncounted: (): number => openDebt(balanceOf(isUncounted)),
   /** What the months with the present coach add up to that have begun and that nobody has charged. */
   openMonths: (): number => read.of(app)?.sums.find((sum) => !isOfEarlierCoach(sum))?.open_months ?? 0,
-  /** True unless the account is known to be empty. */
-  isThere: (): boolean => read.of(app)?.rows.length !== 0 || debts.openMonths() > 0,
+  /** False if the account is empty. Until it has loaded, the last answer counts, so that the home screen doesn't jump. */
+  isThere: (): boolean =>
+    read.of(app)
+      ? debts.rows()!.length > 0 || debts.openMonths() > 0
+      : !!read.failure(app) || remembered(wasThere()) !== null,
 }
