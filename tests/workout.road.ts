@@ -258,6 +258,25 @@ test('the coach is notified while a video is still uploading, and the next worko
   expect(JSON.parse(kept!).dayName).toBe('יום ב׳ — גב ויד קדמית')
 })
 
+test('a workout with a video but no set is kept until the trainee cancels it', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await openPlan(page)
+  await start(page)
+  const choice = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '🎥 תיעוד' }).nth(1).click()
+  await (await choice).setFiles({ name: 'set.mp4', mimeType: 'video/mp4', buffer: Buffer.alloc(2000) })
+  await page.getByRole('button', { name: 'יציאה מהאימון' }).click()
+  await expect(page.getByRole('dialog', { name: /^לצאת מהאימון/ })).toContainText('הסרטון יישמר רק אם')
+  await page.getByRole('button', { name: 'יציאה', exact: true }).last().click()
+  const offer = page.getByRole('complementary', { name: 'אימון פעיל' })
+  await expect(offer).toContainText('סרטון אחד צולם · לא נשלח עדיין')
+
+  await start(page)
+  await page.getByRole('button', { name: 'השאר' }).click()
+  await offer.getByRole('button', { name: 'המשך ▶' }).click()
+  await expect(page.getByRole('button', { name: '🎥 ✓' })).toBeVisible()
+})
+
 test('two tabs show one workout, and finishing it in one ends it in the other', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await openPlan(page)

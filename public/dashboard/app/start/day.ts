@@ -13,6 +13,7 @@ import { readPlans } from '../../read.ts'
 import { app, beginsDay, followsOwnRow, ownTrainee } from '../../state.ts'
 import { checkMeetings } from '../../talk/meetings/sync.ts'
 import { loadInvitation } from '../../team/deputy/invitation.ts'
+import { live } from '../../training/workout/live.ts'
 import { stage } from './stage.ts'
 
 /** In seconds. */
@@ -51,8 +52,11 @@ async function guarded(work: () => unknown): Promise<void> {
 export function watchDays(): void {
   const firstCoach = app.clientData?.coach_email
   // The app starts again if the trainee has another coach now, because it shows the coach's name, contact details and
-  // colours everywhere. It also does if a new coach asks them (`is_asked`).
-  followsOwnRow((row) => (row.coach_email !== firstCoach || row.is_asked) && location.reload())
+  // colours everywhere. It also does if a new coach asks them (`is_asked`). Not during a workout, whose videos would be
+  // lost.
+  followsOwnRow((row) => {
+    if (!live.workout && (row.coach_email !== firstCoach || row.is_asked)) location.reload()
+  })
   document.addEventListener('visibilitychange', () => document.hidden || comeBack())
   document.addEventListener('input', () => {
     typedAt = Date.now()

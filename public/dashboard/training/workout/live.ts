@@ -5,6 +5,7 @@ import type { TrainedBefore } from '../../../../domain/training/progression.ts'
 import {
   changedNow,
   changedSet,
+  filledSets,
   type SessionSet,
   suggestAgain,
   type WorkoutSession,
@@ -53,6 +54,13 @@ export function workoutOf(session: WorkoutSession): Workout {
   if (workout !== live.workout) workout.session = session
   return workout
 }
+
+/** Counts the set videos that this page has for a workout. */
+export const videosOf = ({ startTime }: WorkoutSession): number => known.get(startTime)?.videos.size ?? 0
+
+/** Tells whether something would be lost without the workout. */
+export const isWorthKeeping = (session: WorkoutSession): boolean =>
+  filledSets(session) > 0 || videosOf(session) > 0
 
 /** Finished workouts that wait for a connection. */
 export const waitingWorkouts = (): readonly Workout[] => [...known.values()].filter(({ waits }) => waits)

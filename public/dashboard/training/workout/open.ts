@@ -1,5 +1,5 @@
 /** Starts a workout, resumes the one that this device keeps, and leaves it for later. */
-import { filledSets, startSession, type WorkoutSession } from '../../../../domain/training/workout-session.ts'
+import { startSession, type WorkoutSession } from '../../../../domain/training/workout-session.ts'
 import { ask } from '../../../ui/ask.ts'
 import { openDialog } from '../../../ui/dialog.ts'
 import { changed, painted } from '../../../ui/draw.ts'
@@ -9,10 +9,12 @@ import { trainingPlanLocal } from '../../read.ts'
 import { getSavedWorkout, mayCancel, whenOtherTabKeeps } from './kept.ts'
 import {
   followOtherTab,
+  isWorthKeeping,
   live,
   persistWorkout,
   suggestWhenKnown,
   trainedBefore,
+  videosOf,
   waitingText,
   workoutOf,
 } from './live.ts'
@@ -25,7 +27,7 @@ export async function startWorkout(index: number): Promise<void> {
   const day = trainingPlanLocal()[index]
   if (coachFreezeBlocked() || !day) return
   const waiting = getSavedWorkout()
-  if (waiting && filledSets(waiting) && !(await mayCancel())) return
+  if (waiting && isWorthKeeping(waiting) && !(await mayCancel())) return
   show(startSession(day, trainedBefore()))
   void painted().then(persistWorkout)
 }
@@ -65,20 +67,21 @@ function show(session: WorkoutSession): void {
 
 /**
  * Asks before Back, Escape or ✕ leave the workout for later. A finished one closes without a question, because it is
- * sent automatically, and so does one without a set, because there is nothing to keep.
+ * sent automatically, and so does an empty one, because there is nothing to keep.
  */
 async function confirmCloseSession(): Promise<boolean> {
   const { workout, screen } = live
   const words = { yes: 'יציאה', no: 'המשך באימון' }
-  const isUnderWay = !!workout && !workout.session.endedAt && filledSets(workout.session) > 0
-  const may = !isUnderWay || (await ask(LEAVE, { ...words, until: screen?.closed }))
+  const isUnderWay = !!workout && !workout.session.endedAt && isWorthKeeping(workout.session)
+  const may = !isUnderWay || (await ask(question(workout.session), { ...words, until: screen?.closed }))
   if (may) persistWorkout()
   if (workout?.waits) toast(waitingText([workout]), 'info', { seconds: workout.videos.size ? 6 : 4 })
   return may
 }
 
-const LEAVE = `לצאת מהאימון? הוא יישמר ותוכל להמשיך אותו בכל רגע.
-
+/** The device keeps the workout, but not its videos. */
+const question = (session: WorkoutSession): string => `לצאת מהאימון? הוא יישמר ותוכל להמשיך אותו בכל רגע.
+${videosOf(session) ? `${videosOf(session) === 1 ? 'הסרטון יישמר' : 'הסרטונים יישמרו'} רק אם האפליקציה תישאר פתוחה.\n` : ''}
 (לביטול מוחלט — לחץ "בטל אימון" בבאנר שיופיע)`
 
 addEventListener('pagehide', persistWorkout)
