@@ -7,6 +7,7 @@ import { addDays, addMonths } from '../domain/calendar.ts'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach } from '../tests/people.ts'
+import { randomOf } from '../tests/random.ts'
 
 const YEARS = Number(process.env.YEARS ?? 100)
 const SEED = Number(process.env.SEED ?? 1)
@@ -26,17 +27,6 @@ interface Sold {
   due: string
   /** The first day of a month of coaching. */
   begins?: string | undefined
-}
-
-/** Returns a generator of random numbers, the same for the same seed (mulberry32). */
-function randomOf(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let t = Math.imul(state ^ (state >>> 15), 1 | state)
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t
-    return ((t ^ (t >>> 14)) >>> 0) / 4294967296
-  }
 }
 
 const db = await smallWorld()

@@ -4,14 +4,12 @@ import { foodsFrom, foodsPrompt } from '../../domain/nutrition/food-catalogue.ts
 import { findFood } from '../../domain/nutrition/food-names.ts'
 import { fileFoods } from '../../domain/nutrition/foods.ts'
 import { type MealItem, macroSum, type Values } from '../../domain/nutrition/menu.ts'
+import { dropNonMeals, readMenuAnswer, retryPrompt } from '../../domain/nutrition/menu-answer.ts'
 import {
   betterCorrection,
   correctionPrompt,
-  dropNonMeals,
   macroDeviations,
-  readMenuAnswer,
-  retryPrompt,
-} from '../../domain/nutrition/menu-answer.ts'
+} from '../../domain/nutrition/menu-correction.ts'
 import { buildMenuPrompt } from '../../domain/nutrition/menu-prompt.ts'
 import { parseAiJson } from '../../domain/read-json.ts'
 import { exercisesFrom, exercisesPrompt } from '../../domain/training/exercise-catalogue.ts'

@@ -3,10 +3,7 @@ import { rowFood } from './foods.ts'
 import { type Meal, newItem } from './menu.ts'
 import {
   applyAgentAlternatives,
-  betterCorrection,
-  correctionPrompt,
   dropNonMeals,
-  macroDeviations,
   normalizeAgentVariants,
   readMenuAnswer,
 } from './menu-answer.ts'
@@ -24,25 +21,6 @@ test('rows with sums and meals without food are dropped', () => {
   ]
   const { plan, dropped } = dropNonMeals(answer)
   expect([plan.map((kept) => kept.meal), dropped]).toEqual([['בוקר'], 3])
-})
-
-test.each([
-  [1100, []],
-  [1105, [11]],
-  [895, []],
-  [889, [-11]],
-])('%i of 1,000 calories deviates by %j', (got, percentages) => {
-  const plan = [meal('בוקר', item('א', got / 2), item('ב', got / 2))]
-  expect(macroDeviations(plan, { calories: 1000, protein: 0 }).map(({ pct }) => pct)).toEqual(percentages)
-})
-
-test('days with calories of their own are checked too', () => {
-  const ofDay = (day_type: string, calories: number) => ({ ...meal(day_type, item('א', calories)), day_type })
-  const plan = [ofDay('any', 1500), ofDay('training', 500), ofDay('rest', 400)]
-  const days = { training: 2000, rest: 1500 }
-  expect(macroDeviations(plan, { calories: 1200, days })).toEqual([
-    { label: 'קלוריות ביום מנוחה', target: 1500, got: 1900, pct: 27 },
-  ])
 })
 
 const rice = rowFood({ id: 1, name: 'אורז לבן מבושל', calories: 130, protein: 2.7, carbs: 28, fat: 0.3 })
@@ -103,6 +81,34 @@ test('a changed breakfast keeps the options of its own kind of day', () => {
   expect(readMenuAnswer(answer, asked, []).plan).toEqual([training, rest])
 })
 
+test('of two meals with one name, a change keeps what belongs to each', () => {
+  const food = (name: string, other: string) => ({
+    ...item(name),
+    alternatives: [{ food_id: 1, name: other }],
+  })
+  const [breakfast, nuts, fruit, dinner] = [
+    meal('בוקר', item('ביצה')),
+    meal('ביניים', food('שקדים', 'אגוזים')),
+    meal('ביניים', food('בננה', 'תפוח')),
+    meal('ערב', item('דג')),
+  ] as const
+  const current = [breakfast, nuts, fruit, dinner]
+  const answered = (...meals: Meal[]) => {
+    const answer = [{ understood: 'change' }, ...meals]
+    return readMenuAnswer(JSON.parse(JSON.stringify(answer)), { request: '', hasFile: false, current }, [])
+      .plan
+  }
+  const bare = ({ meal: name, items }: Meal) => meal(name, ...items.map(({ food }) => item(food)))
+  expect(answered(...current.map(bare))).toEqual(current)
+  // The first snack is removed.
+  expect(answered(breakfast, meal('ביניים'), bare(fruit), dinner)).toEqual([breakfast, fruit, dinner])
+  // The answer was cut off after the first snack.
+  expect(answered(breakfast, bare(nuts))).toEqual(current)
+  // A third one has nothing to do with the others.
+  const shake = meal('ביניים', item('שייק'))
+  expect(answered(...current.map(bare), shake)).toEqual([...current, shake])
+})
+
 test('the targets of kinds of day stay only as long as the calories do', () => {
   const asked = {
     request: '',
@@ -117,20 +123,6 @@ test('the targets of kinds of day stay only as long as the calories do', () => {
     null,
     null,
   ])
-})
-
-test('a correction is accepted if it is complete and closer to the targets', () => {
-  const targets = { calories: 1000 }
-  const first = [meal('בוקר', item('א', 600)), meal('ערב', item('ב', 900))]
-  const fixed = [meal('בוקר', item('א', 400)), meal('ערב', item('ב', 600))]
-  const sum = meal('סה"כ', item('', 1000))
-  expect(correctionPrompt(first, macroDeviations(first, targets), targets, '3 ביצים\nבבוקר')).toContain(
-    '\nקלוריות: בתפריט 1500, היעד 1000 (סטייה +50%)\n\nיעדים: 1000 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳\nהבקשה: "3 ביצים בבוקר"\n',
-  )
-  expect(betterCorrection(first, [...fixed, sum], targets)).toEqual(fixed)
-  expect(betterCorrection(first, first, targets)).toBeNull()
-  // Without dinner, the menu would meet the target.
-  expect(betterCorrection(first, [meal('בוקר', item('א', 1000))], targets)).toBeNull()
 })
 
 test('other foods become alternatives of items with the same macro, if they are known and kosher in the meal', () => {

@@ -1,6 +1,8 @@
-/** Turns the AI's answer into a usable menu: drops rows that aren't meals, and checks the sums against the targets. */
-import { recordIn, recordsIn } from '../json.ts'
-import { inOneLine } from '../prompt-data.ts'
+/**
+ * Turns the AI's answer into a usable menu: drops rows that aren't meals, restores what a change has left out, and checks
+ * the foods and options that it offers beside the meals.
+ */
+import { recordIn } from '../json.ts'
 import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood } from './food-names.ts'
@@ -10,20 +12,14 @@ import {
   type AnsweredOptions,
   type DayTargets,
   dayKindOf,
-  isOfDay,
   type Meal,
   type MealItem,
-  macroSum,
-  onDay,
   stripNonMeals,
-  VALUES,
   valuesOf,
 } from './menu.ts'
-import { type Asked, targetWords } from './menu-prompt.ts'
+import type { Asked } from './menu-prompt.ts'
 import { type Understood, understoodIn } from './menu-request.ts'
-import { optionCount } from './options.ts'
-import { dominantMacro, itemRole, VALUE_LABEL } from './roles.ts'
-import type { Targets } from './targets.ts'
+import { dominantMacro, itemRole } from './roles.ts'
 
 interface ReadAnswer {
   understood: Understood
@@ -38,12 +34,13 @@ interface ReadAnswer {
 export function readMenuAnswer(answer: readonly unknown[], asked: Asked, foods: Foods): ReadAnswer {
   const isSaid = 'understood' in recordIn(answer[0])
   const understood = understoodIn(isSaid ? answer[0] : null, asked.request, asked.targets ?? {})
-  const { plan, dropped } = dropNonMeals(isSaid ? answer.slice(1) : answer, foods)
+  const rows = isSaid ? answer.slice(1) : answer
+  const { plan, dropped } = dropNonMeals(rows, foods)
   const { days, calories = 0 } = understood.targets
   if (understood.kind !== 'change') return { understood, plan, dayTargets: days ?? null, dropped }
   const last = asked.targets?.calories || calories
   const dayTargets = days ?? (Math.abs(calories - last) > last * OTHER ? null : undefined)
-  return { understood, plan: keepUnchanged(plan, asked.current ?? [], answer), dayTargets, dropped }
+  return { understood, plan: keepUnchanged(plan, asked.current ?? [], rows), dayTargets, dropped }
 }
 
 /** Smaller differences, as a share of the calories, come from rounding. */
@@ -54,30 +51,61 @@ const OTHER = 0.05
  * cut off lacks whole meals. A meal is removed if the answer names it without food, or has another one in its place.
  */
 function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: unknown): Meal[] {
-  const named = new Set(recordsIn(answer).flatMap(({ meal }) => (meal ? [meal] : [])))
+  const answered = [...plan, ...stripNonMeals(answer).plan.filter((meal) => !hasFood(meal))]
+  const former = formerMeals(answered, current)
   const whole = plan.map((meal) => {
-    // A day of rest may have another breakfast.
-    const called = current.filter((other) => other.meal === meal.meal)
-    const before = called.find((other) => dayKindOf(other) === dayKindOf(meal)) ?? called[0]
+    const before = former.get(meal)
+    const left = new Set(before?.items)
     const kept = (item: MealItem): MealItem => {
       const same = (before?.items ?? []).filter(({ food }) => food === item.food)
-      const unchanged = same.find(({ quantity }) => quantity === item.quantity)
+      const unchanged = same.find((other) => left.has(other) && other.quantity === item.quantity)
+      if (unchanged) left.delete(unchanged)
       return unchanged ?? { ...item, alternatives: same[0]?.alternatives }
     }
-    return { ...before, ...meal, items: meal.items.map(kept) }
+    return { index: current.indexOf(before!), meal: { ...before, ...meal, items: meal.items.map(kept) } }
   })
-  if (named.size >= current.length) return whole
+  const found = new Set(former.values())
   for (const [index, meal] of current.entries()) {
-    const previous = whole.findIndex((other) => other.meal === current[index - 1]?.meal)
-    if (!named.has(meal.meal)) whole.splice(previous + 1, 0, meal)
+    if (answered.length >= current.length || found.has(meal)) continue
+    const previous = whole.findLastIndex((other) => other.index >= 0 && other.index < index)
+    whole.splice(previous + 1, 0, { index, meal })
   }
-  return whole
+  return whole.map(({ meal }) => meal)
 }
+
+/**
+ * Finds out which meal of the present menu each answered one was. Several may have its name, such as two snacks: it is the
+ * one for the same kind of day with the most foods in common. A meal that was added, such as another breakfast for days
+ * of rest, gets a copy of the one that it resembles.
+ */
+function formerMeals(answered: readonly Meal[], current: readonly Meal[]): Map<Meal, Meal> {
+  const pairs = answered.flatMap((meal) =>
+    current
+      .filter((before) => before.meal === meal.meal)
+      .map((before) => {
+        const common = meal.items.filter((item) => before.items.some(({ food }) => food === item.food)).length
+        return { meal, before, common, isOfSameDay: dayKindOf(before) === dayKindOf(meal) }
+      }),
+  )
+  pairs.sort((a, b) => +b.isOfSameDay - +a.isOfSameDay || b.common - a.common)
+  const former = new Map<Meal, Meal>()
+  const taken = new Set<Meal>()
+  for (const { meal, before } of pairs) {
+    if (former.has(meal) || taken.has(before)) continue
+    former.set(meal, before)
+    taken.add(before)
+  }
+  for (const { meal, before, common } of pairs)
+    if (common && !former.has(meal)) former.set(meal, structuredClone(before))
+  return former
+}
+
+const hasFood = ({ items }: Meal): boolean => items.some(({ food }) => food.trim())
 
 /** Returns the answer's meals that contain food, and the number of dropped rows. */
 export function dropNonMeals(answer: unknown, foods: Foods = []): { plan: Meal[]; dropped: number } {
   const { plan, dropped } = stripNonMeals(answer)
-  const meals = plan.filter(({ items }) => items.some(({ food }) => food.trim()))
+  const meals = plan.filter(hasFood)
   const read = (items: readonly MealItem[]) => items.map((item) => readItem(item, foods))
   return {
     plan: meals.map(({ variants, ...meal }) => ({
@@ -99,98 +127,9 @@ function readItem(item: MealItem & { written?: unknown }, foods: Foods): MealIte
   return { food: item.food, quantity: item.quantity, ...values }
 }
 
-export interface Deviation {
-  label: string
-  target: number
-  got: number
-  /** Difference from the target in whole percent; negative when below it. */
-  pct: number
-}
-
-/**
- * Returns the values that are more than 10 % off their target on a training day, and the calories of other days that have
- * a target of their own. Counts only each meal's first option.
- */
-export function macroDeviations(plan: readonly Meal[], { days = {}, ...targets }: Targets): Deviation[] {
-  const sumsOn = (kind: string) =>
-    macroSum(plan.filter((meal) => isOfDay(meal, kind)).flatMap(({ items }) => items))
-  const sums = sumsOn('training')
-  const { training, ...others } = days
-  const wanted = { ...targets, calories: training ?? targets.calories }
-  return [
-    ...VALUES.map((value) => deviation(VALUE_LABEL[value], sums[value], wanted[value])),
-    ...Object.entries(others).map(([kind, calories]) =>
-      deviation(`קלוריות ${onDay(kind)}`, sumsOn(kind).calories, calories),
-    ),
-  ].filter(({ pct }) => Math.abs(pct) > 10)
-}
-
-function deviation(label: string, sum: number, target = 0): Deviation {
-  const got = Math.round(sum)
-  return { label, target, got, pct: target ? Math.round(((got - target) / target) * 100) : 0 }
-}
-
-/** "+12%", "-15%" */
-export const signedPercent = (pct: number): string => `${pct > 0 ? '+' : ''}${pct}%`
-
 /** Prompt for a single retry after an answer that couldn't be parsed. */
 export const retryPrompt = (answer: string): string =>
   `החזר שוב את אותו תפריט, JSON תקין בלבד. הקפד שכל מרכאות בתוך ערך יהיו מוברזלות.\n\n${answer}`
-
-/** Prompt for a single correction of a menu that misses its targets. */
-export const correctionPrompt = (
-  plan: readonly Meal[],
-  deviations: readonly Deviation[],
-  targets: Targets,
-  request: string,
-): string => `התפריט הבא חורג מיעדי המאקרו:
-${deviations
-  .map(
-    ({ label, got, target, pct }) => `${label}: בתפריט ${got}, היעד ${target} (סטייה ${signedPercent(pct)})`,
-  )
-  .join('\n')}
-
-יעדים: ${targetWords(targets)}
-הבקשה: "${inOneLine(request)}"
-כמות שכתובה בבקשה נשארת בדיוק כפי שנכתבה, גם במחיר סטייה.
-
-תקן על ידי שינוי כמויות בלבד. אל תוסיף ואל תסיר ארוחות או פריטים,
-אל תחליף מזונות, ואל תשנה את שדות protein_options/carbs_options/fat_options.
-עדכן quantity יחד עם calories/protein/carbs/fat של כל פריט ששינית,
-כך שהסכום היומי יתאים ליעדים בסטייה של עד 5%.
-
-החזר JSON בלבד באותו מבנה, ללא markdown וללא הסברים:
-${JSON.stringify(plan)}`
-
-/**
- * Returns the menu with the corrected amounts, or null if it is no better. Rejects a menu with missing or other foods: an
- * answer that was cut off could meet the targets only because dinner is missing.
- */
-export function betterCorrection(
-  plan: readonly Meal[],
-  answer: unknown,
-  targets: Targets,
-  foods: Foods = [],
-): Meal[] | null {
-  const answered = dropNonMeals(answer, foods).plan
-  const isWhole =
-    answered.length === plan.length &&
-    plan.every(
-      (meal, i) =>
-        meal.items.every(({ food }, j) => answered[i]!.items[j]?.food === food) &&
-        optionCount(meal) <= optionCount(answered[i]!),
-    )
-  if (!isWhole) return null
-  const corrected = plan.map((meal, i): Meal => {
-    const { items, variants } = answered[i]!
-    return {
-      ...meal,
-      items: meal.items.map((item, j) => ({ ...item, ...items[j] })),
-      ...(variants && { variants }),
-    }
-  })
-  return macroDeviations(corrected, targets).length < macroDeviations(plan, targets).length ? corrected : null
-}
 
 /**
  * Converts the answer's lists of other foods for a meal to alternatives of its items. Drops unknown foods and those

@@ -85,13 +85,13 @@ const itemInShort = (item: Meal['items'][number]) => ({
   ...valuesOf(item),
 })
 
-export interface MenuRequest extends Asked {
+export interface MenuPromptInput extends Asked {
   /** True to also ask for complete alternative versions of each meal. */
   wantVariants: boolean
   foods: Foods
 }
 
-export const buildMenuPrompt = ({ wantVariants, foods, ...asked }: MenuRequest): string =>
+export const buildMenuPrompt = ({ wantVariants, foods, ...asked }: MenuPromptInput): string =>
   joinPieces(
     ...askedPieces(asked),
     rulesPiece(!asked.hasFile),

@@ -75,9 +75,15 @@ export function splitMealOptions(menu: readonly Meal[], index: number): Outcome<
   const { variants, ...first } = meal
   if (!variants?.length) return refused('אין אופציות לפצל בארוחה הזו')
   const name = (number: number) => `${mealBaseName(meal.meal)} — אופציה ${number}`
-  const others = variants.map(({ items }, i): Meal => {
-    return { ...first, meal: name(i + 2), day_type: dayKindOf(meal), items: structuredClone(items) }
-  })
+  // New records, not spreads of `first`: the editors would take them for the same meal.
+  const others = variants.map(
+    ({ items }, i): Meal => ({
+      meal: name(i + 2),
+      ...(meal.meal_type && { meal_type: meal.meal_type }),
+      day_type: dayKindOf(meal),
+      items: structuredClone(items),
+    }),
+  )
   const split = menu.toSpliced(index, 1, { ...first, meal: name(1) }, ...others)
   return done(`${optionCount(meal)} ארוחות נפרדות ✓`, split)
 }

@@ -17,6 +17,28 @@ export function keyOf(record: object): number {
   return keyed[key]
 }
 
+/**
+ * Makes sure that no two records share a key, at any depth. They do if a spread made one from the other and both stayed:
+ * a change to the second would then go to the first. The first keeps the key, and a copy with its own key replaces the
+ * second. Whatever holds no such copy stays the same object.
+ */
+export function withOwnKeys<Value>(value: Value, taken = new Set<number>()): Value {
+  if (!value || typeof value !== 'object') return value
+  const isList = Array.isArray(value)
+  let own = value
+  if (!isList) {
+    if (taken.has(keyOf(value))) own = { ...value, [key]: undefined }
+    taken.add(keyOf(own))
+  }
+  for (const name in value) {
+    const part = withOwnKeys(value[name], taken)
+    if (part === value[name]) continue
+    if (own === value) own = isList ? (value.slice() as Value & object) : { ...value }
+    own[name] = part
+  }
+  return own
+}
+
 /** The id of the DOM element that shows a record, whichever version of it is given. */
 export const idOf = (record: object): string => `record-${keyOf(record)}`
 

@@ -9,10 +9,10 @@ interface Question extends Omit<Asked, 'hasFile'> {
   files: readonly Attachment[]
 }
 
-export type BuiltMenu = ReturnType<typeof menuFrom>
+export type AnsweredMenu = ReturnType<typeof menuFrom>
 
 /** `foods` may be offered as alternatives. */
-export async function buildMenu({ files, ...question }: Question, foods: Foods): Promise<BuiltMenu> {
+export async function buildMenu({ files, ...question }: Question, foods: Foods): Promise<AnsweredMenu> {
   const asked = { ...question, hasFile: files.length > 0 }
   const menu = menuFrom(await buildList(withFiles(menuPrompt(asked), files), 'תפריט ריק'), asked, foods)
   if (!menu.plan.length) throw new Error('תפריט ריק')

@@ -13,12 +13,12 @@ import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
 import { deliveries } from '../trainees/built.ts'
 import { type Card, formOf, openCard } from '../trainees/opening.ts'
-import type { BuiltMenu } from './answer.ts'
+import type { AnsweredMenu } from './answer.ts'
 import { menuOf } from './menu.ts'
 
 const requestOf = recordOf((_card: Card) => emptyBox())
 
-export const builtMenus = deliveries<BuiltMenu>({
+export const builtMenus = deliveries<AnsweredMenu>({
   isReady: (card) => menuOf(card).isRead,
   put: (card, built) => placeBuiltMenu(menuOf(card), built),
   boxOf: requestOf,

@@ -7,23 +7,25 @@ import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { DayTargets, Meal } from '../../../domain/nutrition/menu.ts'
 import {
   applyAgentAlternatives,
+  normalizeAgentVariants,
+  readMenuAnswer,
+  retryPrompt,
+} from '../../../domain/nutrition/menu-answer.ts'
+import {
   betterCorrection,
   correctionPrompt,
   type Deviation,
   macroDeviations,
-  normalizeAgentVariants,
-  readMenuAnswer,
-  retryPrompt,
   signedPercent,
-} from '../../../domain/nutrition/menu-answer.ts'
-import { buildMenuPrompt, type MenuRequest } from '../../../domain/nutrition/menu-prompt.ts'
+} from '../../../domain/nutrition/menu-correction.ts'
+import { buildMenuPrompt, type MenuPromptInput } from '../../../domain/nutrition/menu-prompt.ts'
 import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import type { Targets } from '../../../domain/nutrition/targets.ts'
 import { parseAiJson } from '../../../domain/read-json.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
-interface Question extends Omit<MenuRequest, 'foods' | 'hasFile'> {
+interface Question extends Omit<MenuPromptInput, 'foods' | 'hasFile'> {
   files: readonly Attachment[]
   targets: Targets
   current: readonly Meal[]
@@ -45,7 +47,7 @@ const ask = (content: string | object[], max_tokens: number) =>
   askAi({ max_tokens, messages: [{ role: 'user', content }] })
 
 export async function buildMenu({ files, ...asked }: Question, foods: Foods, say: Say): Promise<BuiltMenu> {
-  const request: MenuRequest = { ...asked, foods, hasFile: files.length > 0 }
+  const request: MenuPromptInput = { ...asked, foods, hasFile: files.length > 0 }
   say('Claude בונה תפריט...')
   // Alternative meals make the answer about twice as long.
   const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
@@ -99,7 +101,7 @@ interface Checked {
 async function correctMenu(
   plan: Meal[],
   targets: Targets,
-  { request, foods }: MenuRequest,
+  { request, foods }: MenuPromptInput,
   say: Say,
 ): Promise<Checked> {
   const deviations = macroDeviations(plan, targets)

@@ -26,7 +26,7 @@ import { reading } from '../../rows/reading.ts'
 import { date } from '../../ui/dates.ts'
 import { changed, update } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
-import { type Change, indexOf, keyOf, replaced } from '../../ui/records.ts'
+import { type Change, indexOf, keyOf, replaced, withOwnKeys } from '../../ui/records.ts'
 import type { LateLibrary } from '../libraries/late.ts'
 import type { EditorPage, Saved } from '../plans/stored.ts'
 
@@ -199,7 +199,7 @@ type How = 'edited' | 'placed'
 export function changeMenu(menu: EditedMenu, change: Change<MenuDocument>, how: How = 'edited'): void {
   const next = change(menu.now)
   if (next === menu.now || !menu.isRead) return
-  menu.now = next
+  menu.now = { ...next, plan: withOwnKeys(next.plan) }
   if (how === 'edited') edited(menu)
   changed()
 }
@@ -234,7 +234,7 @@ export function withTargets({ now, page }: EditedMenu): MenuWithTargets {
 }
 
 /** A menu from the AI. Without `dayTargets`, the menu was only changed, and those of the present menu stay. */
-interface BuiltMenu {
+interface PlacedMenu {
   plan: Meal[]
   dayTargets?: DayTargets | null
 }
@@ -242,7 +242,7 @@ interface BuiltMenu {
 /** Replaces the menu with one that the AI has built, and archives the old one, which may have been written by hand. */
 export const placeBuiltMenu = (
   menu: EditedMenu,
-  { plan, dayTargets = menu.now.day_targets }: BuiltMenu,
+  { plan, dayTargets = menu.now.day_targets }: PlacedMenu,
 ): void =>
   replaceMenu(menu, plan, {
     day_targets: dayTargets,

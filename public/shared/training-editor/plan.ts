@@ -9,7 +9,7 @@ import { type Day, type Exercise, openDays, readPlan, type StoredDay } from '../
 import { reading } from '../../rows/reading.ts'
 import { changed, update } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
-import { type Change, elementOf, indexOf, keyOf, replaced } from '../../ui/records.ts'
+import { type Change, elementOf, indexOf, keyOf, replaced, withOwnKeys } from '../../ui/records.ts'
 import { showOpened } from '../../ui/under-thumb.ts'
 import type { ExerciseSource } from '../libraries/exercises.ts'
 import type { EditorPage, Saved } from '../plans/stored.ts'
@@ -111,7 +111,7 @@ export function changePlan(plan: EditedPlan, change: Change<OpenPlan>, how: How 
   const next = change(plan.now)
   if (next === plan.now || !plan.isRead) return
   const isNews = how === 'pressed' || !isUnsaved(plan)
-  plan.now = next
+  plan.now = { ...next, active: withOwnKeys(next.active) }
   keepDraft(plan)
   if (isNews) changed()
 }
