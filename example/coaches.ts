@@ -88,6 +88,8 @@ export async function coaches(sql: Sql, settings: Settings) {
     referral_code: 'CO7RLV2',
     referral_enabled: true,
     referral_reward: 'שבועיים מתנה',
+    recommended_rank: 1,
+    recommended_note: 'ליווי אישי לכוח ולירידה במשקל',
   })} where email = ${roni}`
 
   await sql`update coaches set ${sql({

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { addClass } from './classes.ts'
 import { at } from './moments.ts'
-import { expect, hang, loseAnswer, notice, secondTab, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, secondTab, test, unfold } from './road.ts'
 
 const openScreen = (page: Page, name: string) =>
   page
@@ -142,4 +142,32 @@ test('a late answer to an approval does not close the card that the owner has op
   answer()
   await notice(page, 'המאמן אושר')
   await expect(balance).toHaveValue('700')
+})
+
+test('a coach whom the owner recommends is listed to self-serve trainees, until the place is emptied', async ({
+  pageOf,
+}) => {
+  const [console, app] = [await pageOf('owner'), await pageOf('self-serve')]
+  await console.goto('/admin/')
+  await openScreen(console, 'מאמנים')
+  await console.locator('.line-table').getByRole('button', { name: 'גלית אדלר' }).click()
+  await unfold(console, 'מאמנים מומלצים')
+  const save = async (place: string) => {
+    await console.getByLabel('מקום ברשימה').fill(place)
+    await console.getByRole('button', { name: 'שמור המלצה' }).click()
+    await notice(console, '✓ ההמלצה נשמרה')
+  }
+  const recommended = async () => {
+    await app.goto('/dashboard/')
+    await app.getByRole('button', { name: 'מאמנים מומלצים' }).click()
+    const rows = app.getByRole('dialog').getByRole('listitem')
+    await expect(rows.first()).toBeVisible()
+    return rows.locator('b').allTextContents()
+  }
+  await console.getByLabel('שורה על המאמן').fill('סטודיו קטן')
+  await save('1')
+  expect(await recommended()).toEqual(['גלית אדלר', 'רוני לביא'])
+  await expect(app.getByText('סטודיו קטן')).toBeVisible()
+  await save('')
+  expect(await recommended()).toEqual(['רוני לביא'])
 })

@@ -25,6 +25,7 @@ import { toast } from '../../ui/toast.ts'
 import { channelEditor, channelName, coachChannel } from '../channels/coach-channel.ts'
 import { type Coach, changeCoach, coachMoved, countOf, trainees, traineesOf, wholePage } from '../people.ts'
 import { openAdd, openTrainee } from '../trainees/open.ts'
+import { recommendation, recommendationEditor } from './recommendation.ts'
 import { deleteCoach, roleEditor, roleName } from './roles.ts'
 import { walletOf, wallets } from './wallet.ts'
 
@@ -100,6 +101,14 @@ export function coachCard(coach: Coach, opening: Opening): TemplateResult {
           title: 'דרך הגעה',
           summary: channelName(coachChannel(coach).source),
           body: () => channelEditor(coach, opening),
+        })}
+        ${fold({
+          id: 'coach-recommendation',
+          level: 3,
+          icon: '⭐',
+          title: 'מאמנים מומלצים',
+          summary: recommendation(coach),
+          body: () => recommendationEditor(coach, opening),
         })}
         ${fold({
           id: 'coach-trainees',
