@@ -164,7 +164,7 @@ test('a person who has an account is asked to become a deputy, and the coach can
   await notice(panel, 'הוא צריך לאשר בפאנל המאמן שלו')
   expect(await mayGive('galit@example.test')).toBe(false)
   await add('nobody-yet@example.test')
-  await notice(panel, 'הסגן נוסף ✓ — ספר לו להיכנס')
+  await notice(panel, 'הסגן נוסף ✓ — מסור את כתובת הכניסה')
   expect(await mayGive('nobody-yet@example.test')).toBe(true)
 })
 

@@ -17,4 +17,4 @@ export const signInHelp = html`
   הוא כותב שם את המייל שלו ומקבל אליו קישור כניסה.`
 
 /** Shown right after somebody was added. Direction marks isolate the address: without them its dots would move. */
-export const TELL_THEM = `ספר לו להיכנס ב-\u2066${shown(ENTRANCE)}\u2069 ולבקש קישור למייל`
+export const TELL_THEM = `מסור את כתובת הכניסה: \u2066${shown(ENTRANCE)}\u2069 — שם מבקשים קישור למייל`

@@ -45,6 +45,8 @@ const form: Required<NewTrainee> = {
 let error: string | null = null
 let isAdding = false
 let sheet: Dialog | undefined
+/** The email of the trainee added last. The next one's message replaces theirs. */
+let newest = ''
 /** Opens a trainee's card. The list passes it in, because importing the list here would be circular. */
 let openTrainee: (email: string) => unknown
 
@@ -136,6 +138,7 @@ async function addClient(): Promise<void> {
   tell(refused)
   if (refused) return
 
+  newest = email
   await closeAddModal()
   const [isReferred] = await Promise.all([hasReferral(trainee), loadClients()])
   const isListed = !!traineeOf(email)
@@ -144,7 +147,7 @@ async function addClient(): Promise<void> {
   const action = {
     label: 'פתח כרטיס',
     run: () => openTrainee(email),
-    stillApplies: () => panel.activeEmail !== email,
+    stillApplies: () => newest === email && panel.activeEmail !== email,
   }
   toast(`${name} נוסף בהצלחה ✓${isReferred ? ' · הפניה נרשמה 🎁' : ''} · ${TELL_THEM}`, 'ok', {
     seconds: 12,
