@@ -26,7 +26,7 @@ export interface Fold {
   startsOpen?: boolean | null
   /** The device doesn't remember that the line was left open. */
   forgets?: true
-  /** The body is an editor: while open, the line takes the full width and its title is larger. */
+  /** The body is an editor or a chat: while open, the line takes the full width and its title is larger. */
   editor?: boolean
   /** One or two buttons for the whole content, shown beside the title while it is open. */
   tools?: unknown

@@ -34,6 +34,7 @@ export const checkinsSection: Section<Card> = {
       icon: '📋',
       title: "צ'ק-אינים שבועיים",
       summary: checkins.gist(card, ([newest]) => newest && `שבוע ${date(newest.week_date)}`),
+      editor: true,
       body: () => checkins.view(card, "הצ'ק-אינים לא נטענו", list),
     }),
   load: checkins.load,

@@ -33,6 +33,7 @@ export const chatSection: Section<Card> = {
       title: html`צ'אט פרטי עם <bdi>${nameOf(card.trainee)}</bdi>`,
       summary: messages.gist(thread, (rows) => gist(rows.at(-1))),
       startsOpen: unreadOf(card.email) > 0 || hasUnsent(thread),
+      editor: true,
       tools: rows?.length && mayEdit() && !card.isDeputy ? clearButton(card) : nothing,
       body: () => conversation(card),
     })
