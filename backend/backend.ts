@@ -8,11 +8,12 @@ export interface Backend {
 }
 
 /** Who sent a request: a guest, the person whose email address is in the verified token, or the server itself. */
-export type Caller =
+export type Caller = (
   | { role: 'guest'; email: null }
-  /**
-   * `session` is the id of the signed-in device, from the token. The database checks that it is still signed in.
-   * `longest` is the time limit for the transaction if it isn't the usual one.
-   */
-  | { role: 'signed_in'; email: string; session?: string; longest?: string }
+  /** `session` is the id of the signed-in device, from the token. The database checks that it is still signed in. */
+  | { role: 'signed_in'; email: string; session?: string }
   | { role: 'server'; email: null }
+) & {
+  /** The time limit for the transaction if it isn't the usual one. The server has none. */
+  longest?: string
+}

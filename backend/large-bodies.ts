@@ -19,12 +19,12 @@ import {
   tooLong,
   tooSlow,
 } from './body.ts'
-import { Limiter, PersonalLimiters } from './limiter.ts'
-import { Refusal } from './refusal.ts'
+import { crowded, Limiter, PersonalLimiters } from './limiter.ts'
 import { discard, receive, TooLarge, takeText } from './storage/disk.ts'
 
 /** Bodies up to this many bytes never wait. */
 const SMALL = 64 * KB
+/** Of visitors. */
 const MOST_WAITING = 100
 /** How many large bodies of one person are received or processed at once. Those that never arrive count too. */
 const MOST_AT_ONCE = 10
@@ -79,9 +79,7 @@ export class MemoryLimit {
       const start = () => this.all.run(async () => work(await takeText(dataDir, id)), { size: room })
       return this.people.run(person, start, room)
     }
-    if ((person === null ? this.all.waiting : this.requests.waiting(person)) >= MOST_WAITING) {
-      throw new Refusal(429, 'crowded', 'יש כרגע עומס. נסה שוב בעוד רגע')
-    }
+    if (person === null && this.all.waiting >= MOST_WAITING) throw crowded()
     return this.requests.run(person, runLarge)
   }
 }

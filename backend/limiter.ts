@@ -1,4 +1,6 @@
 /** Limits how much work runs at once. The rest waits in a queue, first come, first served. */
+import { Refusal } from './refusal.ts'
+
 export class Limiter {
   private readonly queue: { size: number; enter(): void }[] = []
   private taken = 0
@@ -37,20 +39,21 @@ export class Limiter {
   }
 }
 
+/** Far more than any page sends at once. */
+const MOST_WAITING = 200
+
+export const crowded = () => new Refusal(429, 'crowded', 'יש כרגע עומס. נסה שוב בעוד רגע')
+
 /** One limiter per person, so that nobody waits for somebody else's work. Visitors have no account (null) and no limiter. */
 export class PersonalLimiters {
   private readonly limiters = new Map<string, Limiter>()
 
   constructor(private readonly room: number) {}
 
-  /** The number of this person's jobs in the queue. */
-  waiting(person: string): number {
-    return this.limiters.get(person)?.waiting ?? 0
-  }
-
   async run<T>(person: string | null, work: () => Promise<T>, size = 1): Promise<T> {
     if (person === null) return work()
     const own = this.limiters.get(person) ?? new Limiter(this.room)
+    if (own.waiting >= MOST_WAITING) throw crowded()
     this.limiters.set(person, own)
     try {
       return await own.run(work, { size })

@@ -131,27 +131,26 @@ language sql stable parallel safe set search_path = public, pg_temp as $$
     select distinct word
     from string_to_table(lower(translate(left(q, 200), E',.?!;:()[]"''/\\-\n\r\t', repeat(' ', 18))), ' ') as word
     where length(word) >= 2
-  ), words as (
+  ), words as materialized ( -- or each pattern would be made again for each food
     select word, said = word as is_full, regexp_replace(said, '([%_\\])', '\\\1', 'g') as said
     from asked, lateral (
       select word as said
       union all
       select substr(word, 2) where length(word) >= 4 and left(word, 1) in ('ב', 'ה', 'ו', 'כ', 'ל', 'מ', 'ש')
     ) as forms
+  ), foods as materialized (
+    select id, ' ' || translate(lower(food.name), E',.?!;:()[]"''/\\-', repeat(' ', 15)) || ' ' as words
+    from food_reference food
+  ), found as (
+    select id, word, bool_or(foods.words like '% ' || said || ' %') as is_whole
+    from words join foods on foods.words like '%' || said || '%' and (is_full or foods.words like '% ' || said || '%')
+    group by id, word
+  ), ranked as (
+    select id, count(*)::int as hits, count(*) filter (where is_whole) as whole from found group by id
   )
-  select food.name, food.kcal, food.protein, food.carbs, food.fat, count(distinct words.word)::int as hits
-  from words
-  join food_reference food on food.name ilike '%' || words.said || '%'
-  cross join lateral (
-    select ' ' || translate(lower(food.name), E',.?!;:()[]"''/\\-', repeat(' ', 15)) || ' ' as words
-  ) as named
-  where words.is_full or named.words like '% ' || words.said || '%'
-  group by food.id
-  order by
-    hits desc,
-    count(distinct words.word) filter (where named.words like '% ' || words.said || ' %') desc,
-    length(food.name),
-    food.id
+  select food.name, food.kcal, food.protein, food.carbs, food.fat, ranked.hits
+  from ranked join food_reference food using (id)
+  order by ranked.hits desc, whole desc, length(food.name), id
   limit lim
 $$;
 grant execute on function search_food(text, int) to guest, signed_in, server;

@@ -447,6 +447,50 @@ describe('procedures', () => {
     expect((await Promise.all(waiting)).flatMap(({ body }) => body)).toEqual(Array(120).fill(1))
   })
 
+  test('what members send is done although they have left; of others it is dropped, and nobody waits for it', async () => {
+    await db.sql`create table done (by_email text default caller_email())`
+    await db.sql`create function t_write() returns void language plpgsql security definer as
+      'begin perform pg_advisory_xact_lock(1); insert into public.done default values; end'`
+    await db.sql`grant execute on function t_write() to guest, signed_in`
+    const nobody = Array.from({ length: 10 }, (_, index) => `me+${index}@example.test`)
+    const leaving = new AbortController()
+    const gate = await db.sql.reserve()
+    await gate`select pg_advisory_lock(1)`
+    const sent: Promise<unknown>[] = []
+    for (const who of ['guest', ...nobody, coach]) {
+      const headers = { authorization: `Bearer ${await server.tokenOf(who)}` }
+      const request = { method: 'POST', headers, body: '{}', signal: leaving.signal }
+      const send = () => fetch(`${server.url}/rest/v1/rpc/t_write`, request).catch(() => 'left')
+      sent.push(...Array.from({ length: AT_ONCE + 1 }, send))
+    }
+    const locked = () => db.sql`select from pg_locks where locktype = 'advisory' and not granted`
+    await expect.poll(async () => (await locked()).length, { timeout: 5000 }).toBeGreaterThanOrEqual(AT_ONCE)
+    for (const who of ['guest', nobody[0]!]) {
+      expect(await server.post(who, '/rest/v1/exercises/select', { columns: ['name'] }), who).toMatchObject({
+        status: 200,
+      })
+    }
+    leaving.abort()
+    expect(await Promise.all(sent)).toEqual(Array(sent.length).fill('left'))
+    await gate`select pg_advisory_unlock(1)`
+    gate.release()
+    const done = () => db.sql`select from done where by_email = ${coach}`
+    await expect.poll(done).toHaveLength(AT_ONCE + 1)
+    const others = await db.sql`select from done where by_email is distinct from ${coach}`
+    expect(others.length).toBeLessThanOrEqual(4) // those at work when their senders left
+  })
+
+  test('only coaches and trainees can send transactions, from the moment when they are one', async () => {
+    const email = 'soon@example.test'
+    const changes = [{ procedure: 't_add', args: { a: 1 } }]
+    const send = async (who: string) =>
+      (await server.post(who, '/rest/v1/transaction', { entry: randomUUID(), changes })).status
+    expect([await send('guest'), await send(email), await send(trainee)]).toEqual([403, 403, 200])
+    const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
+    await db.sql`insert into clients ${db.sql({ email, coach_email: coach, ...period })}`
+    await expect.poll(() => send(email), { timeout: 5000 }).toBe(200)
+  })
+
   test('a procedure that returns nothing has still run', async () => {
     expect(await db.sql`select from sample where name = 'from a procedure'`).toHaveLength(1)
   })
@@ -537,6 +581,11 @@ test('a save that names the version it follows doesn’t tell when somebody else
   expect(await guess(row!.version)).toEqual(await guess('2000-01-01'))
   expect((await guess('2000-01-01', coach)).body).toEqual([])
   expect((await guess(row!.version, coach)).body).toEqual([{ phone: '1' }])
+})
+
+test('a column that is asked for many times is returned once', async () => {
+  const { body } = await ask('select', { columns: Array(1600).fill('name'), limit: 1 })
+  expect(Object.keys((body as object[])[0]!)).toEqual(['name'])
 })
 
 test('views can be read but not written', async () => {

@@ -1,9 +1,11 @@
 /** Tests that a press of a button counts once, and whole or not at all. */
 import { randomUUID } from 'node:crypto'
+import type { ISql } from 'postgres'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { smallWorld } from '../../tests/database.ts'
 import { coach, otherCoach, otherTrainee, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
+import { asCaller, inOwnTime, limitRest, TIMED_OUT } from '../database/transaction.ts'
 
 const db = await smallWorld()
 const server = await testServer(db.url)
@@ -133,15 +135,29 @@ test('malformed transactions are refused', async () => {
 test('a person’s whole transaction takes at most five seconds, however many statements it has', async () => {
   const rows = [{ a: 1 }, { b: 1 }, { a: 1 }] // rows with different columns need a statement each
   const changes = rows.map((row) => ({ table: 'slow', action: 'insert', rows: [row] }))
+  const renaming = { procedure: 'rename_client_email', args: { p_old: trainee, p_new: 'new@example.test' } }
   const started = Date.now()
   const answers = await Promise.all([
     server.post(coach, '/rest/v1/slow/insert', { rows }),
     server.post(coach, '/rest/v1/transaction', { changes }),
     server.post(coach, '/rest/v1/transaction', { entry: randomUUID(), changes }),
+    server.post(coach, '/rest/v1/transaction', { changes: [...changes, renaming] }),
   ])
-  expect(answers.map(({ status }) => status)).toEqual([504, 504, 504])
+  expect(answers.map(({ status }) => status)).toEqual([504, 504, 504, 504])
   expect(Date.now() - started).toBeLessThan(5900)
   expect(await db.sql`select from slow`).toHaveLength(0)
+})
+
+test('a statement with a time limit of its own leaves the others theirs', async () => {
+  const caller = { role: 'signed_in', email: coach, longest: '1s' } as const
+  const wait = (sql: ISql) => sql.unsafe('select pg_sleep(1.1)')
+  const work = asCaller(db.sql, caller, async (sql) => {
+    await inOwnTime(sql, '20s', () => wait(sql))
+    await limitRest(sql)
+    expect(await sql`select 1 as one`).toEqual([{ one: 1 }])
+    await wait(sql)
+  })
+  await expect(work).rejects.toMatchObject({ code: TIMED_OUT })
 })
 
 test('a signed-out device doesn’t get the answer that it got before', async () => {

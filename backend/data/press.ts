@@ -6,7 +6,7 @@
  */
 import type { Sql, TransactionSql } from 'postgres'
 import type { Caller } from '../backend.ts'
-import { asCaller, limitRest, setCaller, transact } from '../database/transaction.ts'
+import { asCaller, inOwnTime, limitRest, setCaller, transact } from '../database/transaction.ts'
 import { malformed, Refusal } from '../refusal.ts'
 import type { Names } from './catalogue.ts'
 import { LONGEST, tooLong } from './large-answers.ts'
@@ -26,7 +26,7 @@ export function once(
   sql: Sql,
   caller: Caller,
   { entry, sum }: { entry?: unknown; sum?: unknown },
-  work: (sql: TransactionSql) => Promise<Buffer>,
+  work: (sql: TransactionSql, longest?: string) => Promise<Buffer>,
 ): Promise<Buffer> {
   const { email } = caller
   if (!email || !entry) return asCaller(sql, caller, work)
@@ -43,7 +43,7 @@ export function once(
     }
     if (before?.answer) return Buffer.from(before.answer)
     if (before?.is_same) throw new Refusal(409, 'closed', 'The page has given this press up')
-    const answer = await work(sql)
+    const answer = await work(sql, longest)
     await sql`reset role`
     // Without a transaction id, no row was changed or locked. Such a refusal isn't kept: the next try may succeed.
     await sql`
@@ -72,20 +72,27 @@ export function statementsOf(
   return statementsFor(names, String(table), String(action), query)
 }
 
-/** Makes the changes in their order, and returns a list with the answer to each. Throws if one of them affects no row. */
+/**
+ * Makes the changes in their order, and returns a list with the answer to each. Throws if one of them affects no row. One
+ * statement may have a time limit of its own, unless the server is busy (`isHurried`).
+ */
 export async function changeAll(
   sql: TransactionSql,
   caller: Caller,
   changes: Statement[][],
+  isHurried: boolean,
 ): Promise<Buffer> {
   const answers: Buffer[] = []
   let size = 0
+  const slow =
+    isHurried || caller.role === 'server' ? undefined : changes.flat().find(({ longest }) => longest)
   for (const statements of changes) {
     const lists: Buffer[] = []
     let affected = 0
     for (const statement of statements) {
       await limitRest(sql)
-      const rows = await queryFor(sql, caller, statement)
+      const run = async () => queryFor(sql, caller, statement)
+      const rows = await (statement === slow ? inOwnTime(sql, slow.longest!, run) : run())
       if (rows[0]) lists.push(rows[0][0] ?? NO_VALUE)
       else affected += rows.count
       size += rows[0]?.[0]?.length ?? 0

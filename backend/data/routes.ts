@@ -13,7 +13,7 @@
 import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Backend, Caller } from '../backend.ts'
-import { KB, recordOf, textIn } from '../body.ts'
+import { KB, lengthOf, recordOf, textIn } from '../body.ts'
 import { compressed } from '../compression.ts'
 import type { Answerer } from '../cors.ts'
 import { errorHandler } from '../error-handler.ts'
@@ -23,6 +23,7 @@ import { PersonalLimiters } from '../limiter.ts'
 import { logOf } from '../log.ts'
 import { isTooOften, TOO_OFTEN, TOO_OFTEN_TODAY } from '../network.ts'
 import { isOutage, malformed, nothingHere, Refusal } from '../refusal.ts'
+import { belonging } from './belonging.ts'
 import { Catalogue } from './catalogue.ts'
 import { tooLong, trackUnread, withLengthLimit } from './large-answers.ts'
 import { followMoves } from './moves.ts'
@@ -30,7 +31,7 @@ import { type Change, changeAll, joined, MOST_CHANGES, once, statementsOf } from
 import { call } from './procedure.ts'
 import { NO_VALUE, queueFor } from './queue.ts'
 import { type ClientQuery, list, record, type Statement, statementsFor } from './statement.ts'
-import { queueVisitor } from './visitors.ts'
+import { strangers, visitors } from './visitors.ts'
 
 /** How long to retry a read that a database restart interrupted, in ms. */
 const TIMEOUT = 10_000
@@ -47,6 +48,9 @@ export const AT_ONCE = 8
  */
 const TRACK_REQUESTS = { perHour: 10, perDay: 30 }
 
+/** In bytes. Enough for the longest form of somebody who doesn't belong here yet. */
+const MOST_OF_STRANGERS = 16 * KB
+
 type Env = Parameters<Answerer>[1]
 
 /** Answers most of the server's requests, so it uses no router: routing alone would be a tenth of the work. */
@@ -57,6 +61,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   const catalogue = new Catalogue(sql)
   const queue = queueFor(sql)
   const accounts = new PersonalLimiters(AT_ONCE)
+  const belongs = belonging(sql)
   return (request, env) => answerTo(request, env).catch((error) => failed(error, request))
 
   async function answerTo(request: Request, env?: Env): Promise<Response> {
@@ -70,20 +75,37 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
   }
 
   async function resultsFor(caller: Caller, request: Request): Promise<Buffer[] | null> {
-    const work = (body: string) => resultsAs(caller, request, body)
-    if (caller.role === 'guest') {
+    const [, , , , , ...path] = request.url.split('?', 1)[0]!.split('/')
+    const [name, procedure = ''] = path
+    const isTransaction = name === 'transaction'
+    if (name === 'rpc') limitTrackRequests(request, procedure)
+    if (caller.role !== 'server' && !(await isMember(caller, request, isTransaction))) {
+      if (isTransaction) throw new Refusal(403, '42501', 'Only coaches and trainees can send a transaction')
       // The body first, or a few slow visitors would keep the others waiting.
-      const body = await textIn(request, 16 * KB)
-      return followMoves(sql, caller, body, (body) => queueVisitor(() => work(body)))
+      const body = await textIn(request, MOST_OF_STRANGERS)
+      const crowd = caller.role === 'guest' ? visitors : strangers
+      return followMoves(sql, caller, body, (body) =>
+        crowd.run(request.signal, (longest) => resultsAs({ ...caller, longest }, request, path, body)),
+      )
     }
     const sender = { dataDir: settings.dataDir, person: caller.email ?? 'server' }
-    const inTurn = (body: string) => accounts.run(caller.email, () => work(body))
+    const inTurn = (body: string) => accounts.run(caller.email, () => resultsAs(caller, request, path, body))
     return rowsLimit.run(request, sender, (body) => followMoves(sql, caller, body, inTurn))
   }
 
+  async function isMember(caller: Caller, request: Request, isTransaction: boolean): Promise<boolean> {
+    if (caller.role !== 'signed_in') return false
+    const isOfMembers = isTransaction || lengthOf(request, Infinity) > MOST_OF_STRANGERS
+    return retryDuringOutage(() => belongs(caller, isOfMembers))
+  }
+
   /** Returns one JSON text per statement, or null if the caller asked for no rows back. */
-  async function resultsAs(caller: Caller, request: Request, sent: string): Promise<Buffer[] | null> {
-    const [, , , , , name = '', action, more] = request.url.split('?', 1)[0]!.split('/')
+  async function resultsAs(
+    caller: Caller,
+    request: Request,
+    [name = '', action, more]: string[],
+    sent: string,
+  ): Promise<Buffer[] | null> {
     if (request.method === 'DELETE' && !action) {
       return ask(caller, name, 'delete', { where: conditionsIn(request.url) })
     }
@@ -92,9 +114,8 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (name === 'transaction') return [await transact(caller, body, request)]
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
-    limitTrackRequests(request, action)
     const statement = await catalogue.use((names) => call(names, action, body))
-    return runMeasured(inTimeFor(caller, [action]), [statement])
+    return runMeasured({ longest: statement.longest, ...caller }, [statement])
   }
 
   async function transact(caller: Caller, sent: Record<string, unknown>, request: Request) {
@@ -102,11 +123,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (all.length > MOST_CHANGES) throw malformed('changes: too many')
     for (const { procedure } of all) limitTrackRequests(request, String(procedure))
     const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
-    const patient = inTimeFor(
-      caller,
-      all.map(({ procedure }) => procedure),
-    )
-    return once(sql, patient, sent, (sql) => changeAll(sql, caller, statements))
+    return once(sql, caller, sent, (sql, longest) => changeAll(sql, caller, statements, !!longest))
   }
 
   function limitTrackRequests(request: Request, procedure: string) {
@@ -147,12 +164,6 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     }
   }
 }
-
-/** Gives a person's transaction more time if it changes an address, because that can move years of rows. */
-const inTimeFor = (caller: Caller, procedures: unknown[]): Caller =>
-  caller.role === 'signed_in' && procedures.includes('rename_client_email')
-    ? { ...caller, longest: '20s' }
-    : caller
 
 const sizeOf = (results: readonly Buffer[]) => results.reduce((sum, { length }) => sum + length, 0)
 

@@ -9,6 +9,8 @@ import { type Names, quoted, type Table } from './catalogue.ts'
 export interface Statement {
   text: string
   values: (string | null)[]
+  /** The time limit, if it isn't that of its transaction. */
+  longest?: string
 }
 
 /** A query as the client sent it. Nothing in it has been checked. */
@@ -210,8 +212,9 @@ function ordering(table: Table, one: unknown): string {
   return `t.${column(table, name).name} ${direction}`
 }
 
+/** Each column once: a thousand times the same would take minutes, and all memory. */
 function chosen(table: Table, columns: unknown): string {
-  const names = columns === undefined ? [] : list(columns, 'columns')
+  const names = columns === undefined ? [] : [...new Set(list(columns, 'columns'))]
   return names.length ? names.map((name) => `t.${column(table, name).name}`).join() : 't.*'
 }
 

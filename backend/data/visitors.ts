@@ -1,17 +1,73 @@
 /**
- * Limits the queries of visitors who have not signed in. Public pages need few, but anyone can send any number. They
- * wait in a queue of their own, so that signed-in people never wait behind them.
+ * Limits the queries of people whom nobody here knows: visitors who have not signed in, and accounts that belong to nobody.
+ * Their pages need few, but anyone can send any number, and one mailbox is enough for any number of accounts. So each of
+ * the two kinds shares two places, and nobody else ever waits behind them.
  */
-import { Limiter } from '../limiter.ts'
+import { cutOff } from '../body.ts'
+import { TIMED_OUT } from '../database/transaction.ts'
 import { Refusal } from '../refusal.ts'
 
 const MOST_WAITING = 100
 
-const limiter = new Limiter(2)
+/** The time limit at the first place. On an idle machine, no query of these people's pages takes a tenth of it. */
+const QUICK = '200ms'
+const SLOW = '5s'
 
-export async function queueVisitor<T>(work: () => Promise<T>): Promise<T> {
-  if (limiter.waiting === MOST_WAITING) {
-    throw new Refusal(429, 'too_many_visitors', 'יש כרגע הרבה מבקרים. נסה שוב בעוד רגע')
+/**
+ * Does one piece of work at a time. The newest comes next, and if too many wait, the oldest is refused. So whoever comes
+ * waits only for the work in progress, however many requests others have sent before.
+ */
+class Place {
+  private readonly waiting: { enter(): void; fail(error: Error): void }[] = []
+  private isTaken = false
+
+  /** Does nothing if the sender leaves while the work waits. */
+  async run<T>(sender: AbortSignal, work: () => Promise<T>): Promise<T> {
+    if (sender.aborted) throw cutOff()
+    if (this.isTaken) await this.turn(sender)
+    this.isTaken = true
+    try {
+      return await work()
+    } finally {
+      const next = this.waiting.pop()
+      if (next) next.enter()
+      else this.isTaken = false
+    }
   }
-  return limiter.run(work)
+
+  private async turn(sender: AbortSignal): Promise<void> {
+    let leave = () => {}
+    const turn = new Promise<void>((enter, fail) => {
+      const own = { enter, fail }
+      this.waiting.push(own)
+      if (this.waiting.length > MOST_WAITING) this.waiting.shift()!.fail(tooMany())
+      leave = () => {
+        this.waiting.splice(this.waiting.indexOf(own), 1)
+        fail(cutOff())
+      }
+    })
+    sender.addEventListener('abort', leave)
+    await turn.finally(() => sender.removeEventListener('abort', leave))
+  }
 }
+
+const tooMany = () => new Refusal(429, 'too_many_visitors', 'יש כרגע הרבה מבקרים. נסה שוב בעוד רגע')
+
+/** Work that takes longer than `QUICK` is stopped, and starts again at the other place with the time limit `SLOW`. */
+export class Crowd {
+  private readonly quick = new Place()
+  private readonly slow = new Place()
+
+  async run<T>(sender: AbortSignal, work: (longest: string) => Promise<T>): Promise<T> {
+    try {
+      return await this.quick.run(sender, () => work(QUICK))
+    } catch (error) {
+      const { code, isRepeated } = error as { code?: string; isRepeated?: boolean }
+      if (code !== TIMED_OUT || isRepeated) throw error
+      return this.slow.run(sender, () => work(SLOW))
+    }
+  }
+}
+
+export const visitors = new Crowd()
+export const strangers = new Crowd()

@@ -15,7 +15,7 @@ export const setCaller = (sql: ISql, caller: Caller, longest = longestFor(caller
     ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, longest, caller.session], { prepare: true })
     : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', longest], { prepare: true })
 
-const longestFor = (caller: Caller) => (caller.role === 'signed_in' && caller.longest) || LONGEST[caller.role]
+const longestFor = (caller: Caller) => (caller.role !== 'server' && caller.longest) || LONGEST[caller.role]
 
 /** The time limit for a transaction; 0 means none. Whoever needs a row that it has locked waits that long. */
 const LONGEST = { guest: '5s', signed_in: '5s', server: '0' }
@@ -47,16 +47,29 @@ const LIMIT_REST = `select set_config('statement_timeout', greatest(1, 1000 * ex
   current_setting('request.ends_at')::timestamptz - clock_timestamp()))::int::text, true)
   where current_setting('statement_timeout') <> '0'`
 
-/** Runs `work` in one transaction with the caller's rights. */
+/** Gives one statement a time limit of its own. The time that it takes doesn't count for the rest of the transaction. */
+export async function inOwnTime<T>(sql: ISql, longest: string, run: () => Promise<T>): Promise<T> {
+  await sql.unsafe(
+    `select set_config('statement_timeout', $1, true),
+      set_config('request.left', (current_setting('request.ends_at')::timestamptz - clock_timestamp())::text, true)`,
+    [longest],
+  )
+  const result = await run()
+  await sql.unsafe(`select set_config('request.ends_at',
+    (clock_timestamp() + current_setting('request.left')::interval)::text, true)`)
+  return result
+}
+
+/** Runs `work` in one transaction with the caller's rights. `longest` is set while the server is busy (`leavingRoom`). */
 export const asCaller = <T>(
   pool: Sql,
   caller: Caller,
-  work: (sql: TransactionSql) => Promise<T>,
+  work: (sql: TransactionSql, longest?: string) => Promise<T>,
 ): Promise<T> =>
   afterMove(() =>
     transact(pool, async (sql, longest) => {
       await setCaller(sql, caller, longest)
-      return work(sql)
+      return work(sql, longest)
     }),
   )
 

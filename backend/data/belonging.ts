@@ -1,0 +1,32 @@
+/** Tells accounts of coaches and trainees, also former ones, from those that belong to nobody here. */
+import type { Sql } from 'postgres'
+import type { Caller } from '../backend.ts'
+import { asCaller } from '../database/transaction.ts'
+
+type Person = Extract<Caller, { role: 'signed_in' }>
+
+/** In ms. */
+const REMEMBERED = 60_000
+
+/**
+ * Returns a function that asks the database at most once a minute for each person. `wasJustAdded` says that the request
+ * would be refused to a stranger: then a "no" counts for a second only, because a coach may have added them since.
+ */
+export function belonging(sql: Sql): (caller: Person, wasJustAdded: boolean) => Promise<boolean> {
+  const answers = new Map<string, { belongs: Promise<boolean>; at: number }>()
+  let clearedAt = Date.now()
+
+  return async (caller, wasJustAdded) => {
+    const now = Date.now()
+    if (now - clearedAt > REMEMBERED) {
+      answers.clear()
+      clearedAt = now
+    }
+    const last = answers.get(caller.email)
+    if (last && (!wasJustAdded || now - last.at < 1000 || (await last.belongs))) return last.belongs
+    const belongs = asCaller(sql, caller, async (sql) => (await sql`select belongs_here() as yes`)[0]!.yes)
+    answers.set(caller.email, { belongs, at: now })
+    belongs.catch(() => answers.delete(caller.email))
+    return belongs
+  }
+}
