@@ -59,8 +59,10 @@ function optionView(today: Today, tile: Tile, { label, items }: MealOption, inde
   const names = items.slice(0, 2).map(({ food }) => food)
   return html`
     <button type="button" class=${`option ${tile.option === index ? 'shown' : ''}`} aria-pressed=${isChosen} @click=${() => pickMeal(today, tile, index)}>
-      <b>${isChosen ? '✓ ' : ''}${label}</b>
-      <span class="quiet">${whole(calories)} קק"ל · חלבון <bdi>${whole(protein)}g</bdi></span>
+      <span class="head">
+        <b>${isChosen ? '✓ ' : ''}${label}</b>
+        <span class="quiet">${whole(calories)} קק"ל · חלבון <bdi>${whole(protein)}g</bdi></span>
+      </span>
       <span class="clip">${names.join(' + ') || '—'}${items.length > 2 ? ' + עוד' : ''}</span>
     </button>`
 }
