@@ -1,10 +1,14 @@
 -- Deletes old rows that no screen shows any more, from tables that would otherwise grow forever, and forgets missed classes
--- after three months. The server runs this every hour.
+-- after three months. The server runs this every hour. `failed` says whose row couldn't be changed, and why.
 
 create index if not exists idx_coach_notifications_read on coach_notifications (created_at) where read;
 
-create or replace function private.clear_old() returns void
-language sql as $$
+drop function if exists private.clear_old();
+create function private.clear_old(out failed text[])
+language plpgsql as $$
+declare
+  trainee text;
+begin
   -- The owner's screen shows one week. Entries with a warning or an alert are kept.
   delete from coach_activity where created_at < now() - interval '30 days' and severity = 'info';
   -- The coach's list shows only the newest notifications, and the league counts the records of one month.
@@ -16,6 +20,12 @@ language sql as $$
   delete from private.moves where moved_at < now() - interval '7 days';
   -- The chat service stops resending an update after a day.
   delete from tg_updates where seen_at < now() - interval '7 days';
-  update clients set no_show_count = private.missed_classes(email)
-  where no_show_count > 0 and no_show_count <> private.missed_classes(email);
-$$;
+
+  for trainee in select email from clients where no_show_count > 0 and no_show_count <> private.missed_classes(email) loop
+    begin
+      update clients set no_show_count = private.missed_classes(email) where email = trainee;
+    exception when others then
+      failed := failed || format('%s: %s', trainee, sqlerrm);
+    end;
+  end loop;
+end $$;

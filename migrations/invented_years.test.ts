@@ -260,7 +260,7 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
   const people = Array.from({ length: YEARS }, (_, place) => new Person(place))
   for (let day = FIRST; day < LAST; day = addDays(day, 1)) {
     await goTo(day)
-    await db.sql`select run_auto_renewals()`
+    expect(await db.sql`select failed from run_auto_renewals()`).toEqual([{ failed: null }])
     await Promise.all(
       people.map(async (person) => {
         const seen = person.story.push(day)

@@ -28,19 +28,21 @@ begin
     select place, checks, 'limits_' || left(md5(checks), 8) as name
     from (
       select place, string_agg(format('((%s) is not false or private.refuse(%L, %L))', fits, reason, code),
-             ' and ' order by code) as checks
+             ' and ' order by code, reason) as checks
       from (
         select attrelid::regclass as place, reason, code,
           string_agg(format(fits, attname, private.longest(attname, atttypid)), ' and ' order by attname) as fits
         from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
         join (values
-          ('{text}'::regtype[], 'הטקסט ארוך מדי', 'P0001', 'octet_length(%I) <= %s'),
-          ('{json,jsonb,text[],bigint[],integer[]}', 'הטקסט ארוך מדי', 'P0001', 'pg_column_size(%I) <= %s'),
+          ('{text}'::regtype[], '', 'הטקסט ארוך מדי', 'P0001', 'octet_length(%I) <= %s'),
+          ('{json,jsonb,text[],bigint[],integer[]}', '', 'הטקסט ארוך מדי', 'P0001', 'pg_column_size(%I) <= %s'),
           -- PostgreSQL knows days that calendars don't: "infinity", 44 BC, the year 12026.
-          ('{date,timestamptz}', 'אין תאריך כזה', '22008', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01'''),
+          ('{date,timestamptz}', '', 'אין תאריך כזה', '22008', '%1$I >= ''0001-01-01'' and %1$I < ''10000-01-01'''),
           -- Pages can't compute with numbers such as one of a hundred thousand digits.
-          ('{numeric}', 'מספר לא תקין', '22003', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30')
-        ) as limited (types, reason, code, fits) on atttypid = any (types)
+          ('{numeric}', '', 'מספר לא תקין', '22003', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30'),
+          -- Shekels and credits. Many of them can be added up, and still fit into a column.
+          ('{numeric,integer}', '(^|_)(amount|price|cost)(_total|_paid)?$', 'הסכום גדול מדי', '22003', 'abs(%1$I) < 10000000')
+        ) as limited (types, names, reason, code, fits) on atttypid = any (types) and attname ~ names
         where relnamespace = 'public'::regnamespace and attnum > 0 and not attisdropped and attgenerated = ''
         group by attrelid, reason, code) of_columns
       group by place) of_tables

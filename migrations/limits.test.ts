@@ -1,3 +1,4 @@
+import type { TransactionSql } from 'postgres'
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
@@ -80,6 +81,36 @@ test('numbers are limited, and so are lists of numbers', async () => {
       on conflict (client_email) do update set charges = excluded.charges`,
   )
   await expect(charges).rejects.toThrow('הטקסט ארוך מדי')
+})
+
+test('sums of money have the same limit everywhere', async () => {
+  const person = { client_email: trainee, coach_email: coach }
+  const roads: [string, (sum: number) => (sql: TransactionSql) => Promise<unknown>][] = [
+    [
+      'a charge',
+      (amount) => (sql) =>
+        sql`insert into client_debt_transactions ${sql({ ...person, type: 'charge', amount })}`,
+    ],
+    [
+      'a package',
+      (amount_total) => (sql) => sql`insert into client_packages ${sql({ ...person, amount_total })}`,
+    ],
+    [
+      'a price',
+      (subscription_price) => (sql) =>
+        sql`update clients set ${sql({ subscription_price })} where email = ${trainee}`,
+    ],
+    [
+      'an expense',
+      (amount) => (sql) => sql`insert into coach_expenses ${sql({ coach_email: coach, amount })}`,
+    ],
+    ['a receipt', (sum) => (sql) => sql`select issue_receipt(${trainee}, ${sum}, 'ייעוץ', '2026-12-01')`],
+    ['an income', (amount) => (sql) => sql`select add_income('ייעוץ', ${amount})`],
+  ]
+  for (const [name, write] of roads) {
+    await expect(db.as(coach, write(10_000_000)), name).rejects.toThrow('הסכום גדול מדי')
+    await expect(db.as(coach, write(9_999_999)), name).resolves.toBeDefined()
+  }
 })
 
 test('a stranger can write only what joining needs; a removed trainee can still log workouts', async () => {

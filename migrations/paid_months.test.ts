@@ -36,7 +36,8 @@ async function sell(coaching_start: string, more: Row = {}) {
   await change({ ...plan, client_type: 'coaching', last_auto_renew_at: null, coaching_start, ...more })
 }
 const change = (row: Row) => db.sql`update clients set ${db.sql(row)} where email = ${trainee}`
-const night = () => db.sql`select run_auto_renewals()`
+const night = async () =>
+  expect(await db.sql`select failed from run_auto_renewals()`).toEqual([{ failed: null }])
 /** Lives through the nights until a day, which may be the last one of the period. */
 async function liveUntil(...days: string[]) {
   for (const day of days) {

@@ -87,7 +87,7 @@ describe('the payment schedule', () => {
 })
 
 describe('the nightly renewal', () => {
-  const renew = async () => (await db.sql`select run_auto_renewals() as renewed`)[0]!.renewed
+  const renew = async () => (await db.sql`select renewed from run_auto_renewals()`)[0]!.renewed
   const charges = () => db.sql`
     select category, amount::float8, description, created_by, txn_date::text, status from client_debt_transactions`
 
@@ -161,6 +161,61 @@ describe('the nightly renewal', () => {
     expect(await charges()).toHaveLength(1)
     await change({ auto_renew: false, coaching_end: '2099-12-31' }, otherTrainee)
   })
+
+  test.each([
+    ['clients', 'email', ['odd-renewing@example.test']],
+    ['client_packages', 'client_email', ['odd-renewing@example.test', 'odd-paying@example.test']],
+    ['client_payments', 'client_email', ['odd-renewing@example.test', 'odd-paying@example.test']],
+    ['client_debt_transactions', 'client_email', ['odd-renewing@example.test', 'odd-paying@example.test']],
+  ])(
+    'does all others if one person’s row in %s can’t be written, and that person once it can',
+    async (table, column, odd) => {
+      const people = ['odd-paying', 'odd-renewing', 'paying', 'renewing'].map(
+        (name) => `${name}@example.test`,
+      )
+      const period = { coaching_start: '2026-01-31', coaching_end: '2026-04-30', coach_email: coach }
+      const price = { plan_type: 'ליווי חודשי', subscription_price: 500 }
+      for (const email of people) {
+        await db.sql`insert into clients ${db.sql({ email, ...period, ...price, auto_renew: email.includes('renewing') })}`
+        await db.sql`truncate client_payments`
+      }
+      for (const client_email of people) {
+        const account = { client_email, coach_email: deputy }
+        await db.sql`insert into client_packages ${db.sql({ ...account, end_date: '2099-01-01' })}`
+        if (client_email.includes('renewing')) continue
+        // Money that is left over pays a month that begins today.
+        const month = { seq: 1, total: 1, period: day(0), period_start: day(0), period_end: day(30) }
+        await db.sql`insert into client_debt_transactions ${db.sql({ ...account, type: 'payment', amount: 70 })}`
+        await db.sql`insert into client_payments ${db.sql({ ...account, ...month, list_price: 70, amount: 70 })}`
+      }
+      await db.sql`alter table client_packages disable trigger trg_package_status`
+      await db.sql`update client_packages set end_date = '2026-02-01'` // as if time had passed
+      await db.sql`alter table client_packages enable trigger trg_package_status`
+      const done = async () => {
+        const [failed] = await db.sql`select failed from run_auto_renewals()`
+        const rows = await db.sql`
+        select email from clients c
+        where email = any (${people}) and (coaching_end > current_date) = auto_renew
+          and auto_renew = exists (select from client_debt_transactions where client_email = email and origin = 'renewal')
+          and auto_renew <> exists (select from client_payments where client_email = email and paid)
+          and exists (select from client_packages where client_email = email and status = 'expired')
+        order by email`
+        return [rows.map(({ email }) => email), failed!.failed]
+      }
+
+      await db.sql.unsafe(`
+      create function fail() returns trigger language plpgsql as 'begin perform 1 / 0; end';
+      create trigger fail before insert or update on ${table} for each row when (new.${column} like 'odd%')
+        execute function fail()`)
+      const [others, failed] = await done()
+      expect(others).toEqual(people.filter((email) => !odd.includes(email)))
+      for (const email of odd) expect(failed.join()).toMatch(new RegExp(`${email}[^:,]*: division by zero`))
+      await db.sql.unsafe(`drop trigger fail on ${table}; drop function fail`)
+      expect(await done()).toEqual([people, null])
+      await db.sql`truncate client_packages`
+      await db.sql`delete from clients where email = any (${people})`
+    },
+  )
 
   test('charges no month that was paid under a longer plan', async () => {
     await change({ coaching_start: day(-40), coaching_end: day(52) })

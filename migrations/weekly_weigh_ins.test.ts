@@ -15,7 +15,8 @@ const stored = (offset: number) => day(offset).toISOString().slice(0, 10)
 const shown = (offset: number) => `${day(offset).getUTCDate()}/${day(offset).getUTCMonth() + 1}`
 const weighIn = (client_email: string, offset: number, weight: number | null) =>
   db.sql`insert into progress_entries ${db.sql({ client_email, coach_email: '', date: stored(offset), weight })}`
-const send = async (force = false) => (await db.sql`select send_weekly_weigh_ins(${force}) as sent`)[0]!.sent
+const send = async (force = false) =>
+  (await db.sql`select sent from send_weekly_weigh_ins(${force})`)[0]!.sent
 const sent = () => db.sql`select coach_email, client_email, sender_email, content from messages`
 
 test('the coach gets the weigh-ins from Sunday to Thursday and their average', async () => {
@@ -57,6 +58,15 @@ test('no report is sent without a weigh-in in the week, without a coach, or afte
     'ending@example.test',
   ])
   await db.sql`delete from clients where email = any(${people.map((person) => person.email)})`
+})
+
+test('a report that can’t be sent holds up no other, and is sent by the next run', async () => {
+  for (const email of [otherTrainee, trainee]) await weighIn(email, 0, 80)
+  await db.sql`alter table messages add constraint odd check (client_email <> ${db.sql.unsafe(`'${otherTrainee}'`)})`
+  const run = async () => [...(await db.sql`select * from send_weekly_weigh_ins()`)]
+  expect(await run()).toEqual([{ sent: 1, failed: [expect.stringMatching(`^${otherTrainee}: .*"odd"`)] }])
+  await db.sql`alter table messages drop constraint odd`
+  expect(await run()).toEqual([{ sent: 1, failed: null }])
 })
 
 test('a week’s report is sent once, even by two parallel runs, and again only if forced', async () => {

@@ -29,17 +29,23 @@ export function jobsOf(backend: Backend): Record<string, Job> {
   return jobs
 }
 
-/** Runs a procedure without time limits: it runs only now and then, and may have to wait for locked rows. */
-const runWithoutLimits = ({ sql }: Backend, procedure: string) =>
-  afterMove(() =>
+/**
+ * Runs a procedure without time limits: it runs only now and then, and may have to wait for locked rows. One that works on
+ * many people's rows does so for each of them by itself, and returns a list of those who `failed`. That throws an error only
+ * after the commit, so that the others are done, and the job is tried again.
+ */
+async function runWithoutLimits({ sql }: Backend, procedure: string): Promise<void> {
+  const [result] = await afterMove(() =>
     retryDeadlock(() =>
       sql.begin(async (sql) => {
         await sql`set local lock_timeout = 0`
         await sql`set local statement_timeout = 0`
-        await sql`select ${sql(procedure)}()`
+        return sql`select * from ${sql(procedure)}()`
       }),
     ),
   )
+  if (result?.failed?.length) throw new Error(`${procedure} failed for ${result.failed.join('; ')}`)
+}
 
 async function callFunction(functions: ReturnType<typeof functionRoutes>, name: string, serverKey: string) {
   const headers = { authorization: `Bearer ${serverKey}` }
@@ -47,11 +53,18 @@ async function callFunction(functions: ReturnType<typeof functionRoutes>, name: 
   if (!answer.ok) throw new Error(`${answer.status} ${await answer.text()}`)
 }
 
+/** One failed task doesn't hold up the others. */
 async function keepHouse(backend: Backend) {
-  await backend.sql`delete from scheduler.runs where due_at < now() - interval '7 days'`
-  await runWithoutLimits(backend, 'private.clear_old')
-  await runWithoutLimits(backend, 'storage.remove_unnamed')
-  await clearRemoved(backend)
-  await clearAbandoned(backend.settings.dataDir)
-  await trimLog(backend.settings.dataDir)
+  const { sql, settings } = backend
+  const tasks = [
+    () => sql`delete from scheduler.runs where due_at < now() - interval '7 days'`,
+    () => runWithoutLimits(backend, 'private.clear_old'),
+    () => runWithoutLimits(backend, 'storage.remove_unnamed'),
+    () => clearRemoved(backend),
+    () => clearAbandoned(settings.dataDir),
+    () => trimLog(settings.dataDir),
+  ]
+  const errors: unknown[] = []
+  for (const task of tasks) await task().catch((error) => errors.push(error))
+  if (errors.length) throw new AggregateError(errors, `${errors.length} tasks failed`)
 }

@@ -72,3 +72,12 @@ test('housekeeping and all procedures in the timetable run without errors', asyn
   const jobs = jobsOf({ settings, sql: db.sql })
   for (const name of ['housekeeping', ...Object.keys(procedureJobs)]) await jobs[name]!.run()
 })
+
+test('a procedure that failed for some people keeps what it did for the others, and is tried again', async () => {
+  const settings = readSettings({ ADMIN_DB_KEY: 'a', TOKEN_SECRET: 'b', PUBLISHABLE_KEY: 'c' })
+  await db.sql`create or replace function run_auto_renewals(out renewed int, out failed text[]) language sql as
+    $$ insert into exercises (name) values ('done'); select 1, '{dana: no price,omer: no coach}'::text[] $$`
+  const run = jobsOf({ settings, sql: db.sql })['auto-renewals']!.run()
+  await expect(run).rejects.toThrow('run_auto_renewals failed for dana: no price; omer: no coach')
+  expect(await db.sql`select name from exercises`).toEqual([{ name: 'done' }])
+})

@@ -4,8 +4,14 @@ import { discard } from './disk.ts'
 
 export async function clearRemoved({ sql, settings }: Backend) {
   const removed = await sql<{ id: string }[]>`select id from storage.removed`
+  let failure: unknown
   for (const { id } of removed) {
-    await discard(settings.dataDir, id)
-    await sql`delete from storage.removed where id = ${id}`
+    try {
+      await discard(settings.dataDir, id)
+      await sql`delete from storage.removed where id = ${id}`
+    } catch (error) {
+      failure = error // the others can still be deleted
+    }
   }
+  if (failure) throw failure
 }

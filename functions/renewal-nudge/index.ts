@@ -139,16 +139,16 @@ async function usedCards({ call: { sb } }: Run, trainees: readonly Trainee[]): P
 }
 
 /** Clears the mark of refilled punch cards, so that the trainee is told again when the card runs low. */
-async function resetCards({ call }: Run): Promise<number> {
-  const clients = call.sb.from('clients')
-  const asked = isDryRun(call)
-    ? clients.select('email').eq('renewal_nudge_card', true).gt('sessions_remaining', LOW_CARD)
-    : clients
-        .update({ renewal_nudge_card: false })
-        .eq('renewal_nudge_card', true)
-        .gt('sessions_remaining', LOW_CARD)
-        .returning('email')
-  return (await read(asked)).length
+async function resetCards(run: Run): Promise<number> {
+  const { sb } = run.call
+  const refilled = await read(
+    sb.from('clients').select('email').eq('renewal_nudge_card', true).gt('sessions_remaining', LOW_CARD),
+  )
+  return tellEach(run, refilled, async ({ email }) => {
+    if (isDryRun(run.call)) return
+    const card = sb.from('clients').update({ renewal_nudge_card: false }).eq('email', email)
+    await read(card.gt('sessions_remaining', LOW_CARD))
+  })
 }
 
 /** Tells trainees whom last night's renewal charged and who owe that coach money now. Includes frozen trainees. */
