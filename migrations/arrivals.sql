@@ -212,13 +212,15 @@ end $$;
 grant execute on function closed_coaches() to signed_in;
 
 /*
- * Hides rows of these coaches in every table that names a trainee and a coach or studio. Two kinds of rows stay open: those
- * that the next coach reads too, such as weigh-ins, and those of a studio where the caller still trains. The server calls this
- * after the last file, so that later files' tables are covered too.
+ * Hides rows of these coaches in every table that names a trainee and a coach or studio, except those of a studio where the
+ * caller still trains. Only tables that the next coach reads too are open: add a new one here if its rules let the trainee's
+ * present coach read what an earlier one wrote. The server calls this after the last file, so that later files' tables are
+ * covered too.
  */
 create or replace procedure private.close_earlier_coaches()
 language plpgsql as $$
 declare
+  open constant text[] := '{body_measurements,body_photos,checkins,cycles,peak_week_plans,progress_entries,signed_documents}';
   t record;
 begin
   for t in
@@ -231,9 +233,7 @@ begin
     group by attrelid
   loop
     execute format('drop policy if exists earlier_coaches on %s', t.place);
-    continue when exists (
-      select from pg_policies where tablename = t.place::text and cmd in ('SELECT', 'ALL')
-        and qual like '%my_trainees()%' and qual not like '%former_coaches()%');
+    continue when t.place::text = any (open);
     execute format('create policy earlier_coaches on %s as restrictive for select to signed_in
       using (client_email is distinct from (select caller_email()) or %s)', t.place, t.closed);
   end loop;

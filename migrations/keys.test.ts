@@ -221,12 +221,13 @@ test('of what she shared with an earlier coach, a borrowed key reads only what h
           if ((await sql`select from ${sql.unsafe(place)} where client_email = ${her}`).length)
             found.push(place)
         if ((await sql`select from storage.files`).length) found.push('storage.files')
+        if ((await sql`select from own_debts() where coach_email = ${coach}`).length) found.push('own_debts')
         return found
       },
       key,
     )
   const own = await readable(her, keys.own)
-  const closed = ['messages', 'receipts', 'signed_documents', 'body_photos', 'storage.files']
+  const closed = ['messages', 'receipts', 'signed_documents', 'body_photos', 'storage.files', 'own_debts']
   expect(own).toEqual(expect.arrayContaining(closed))
   const passedOn = (await readable(otherCoach)).filter((place) => own.includes(place))
   expect(passedOn).toEqual(expect.arrayContaining(['progress_entries', 'checkins']))

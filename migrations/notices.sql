@@ -13,9 +13,11 @@ create table if not exists coach_notifications (
   created_at   timestamptz not null default now(),
   entry        uuid
 );
+-- Whether the bell has enough newer ones of the same kind about the same person.
+alter table coach_notifications add column if not exists is_past boolean;
 create index if not exists idx_coach_notifications on coach_notifications (coach_email, created_at desc);
 create unique index if not exists idx_coach_notifications_once on coach_notifications (client_email, entry);
-call private.people_write('coach_notifications', changes => 'read');
+call private.people_write('coach_notifications', but => 'is_past', changes => 'read');
 
 create policy notif_coach_sel on coach_notifications for select to signed_in using (
   coach_email = (select as_coach()));
@@ -23,33 +25,68 @@ create policy notif_coach_sel on coach_notifications for select to signed_in usi
 create policy notif_coach_upd on coach_notifications for update to signed_in using (
   coach_email = (select as_coach()));
 
--- Only the database tells of a reported payment (`tell_of_claim`).
+-- Trainees themselves tell only of a finished workout, which has no kind.
 create policy notif_client_ins on coach_notifications for insert to signed_in with check (
-  client_email = (select caller_email()) and coach_email = (select my_coach())
-  and data ->> 'kind' is distinct from 'payment_claim');
+  client_email = (select caller_email()) and coach_email = (select my_coach()) and data ->> 'kind' is null);
 
 create policy notif_admin_sel on coach_notifications for select to signed_in using ((select is_admin()));
 
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
-/* Returns the newest notifications in a coach's bell. Finished workouts have a limit of their own: hundreds of trainees
-   finish so many a day that these would hide a reported payment, whose `is_waiting` tells whether it is still undecided. */
-create index if not exists idx_coach_notifications_kinds on coach_notifications (coach_email, created_at desc)
-  where data ->> 'kind' is not null;
-create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
-language plpgsql stable set search_path = public, pg_temp as $$
+drop index if exists idx_coach_notifications_kinds;
+create index if not exists idx_coach_notifications_bell
+  on coach_notifications (coach_email, coalesce(data ->> 'kind', ''), created_at desc) where is_past is not true;
+create index if not exists idx_coach_notifications_person
+  on coach_notifications (client_email, coach_email, coalesce(data ->> 'kind', ''), created_at desc) where is_past is not true;
+
+/* Keeps 20 notifications of a kind about a person in the bell: a trainee can report hundreds of payments. */
+create or replace function private.end_notice() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
 begin
+  update coach_notifications set is_past = true where id in (
+    select id from coach_notifications
+    where client_email = new.client_email and coach_email = new.coach_email
+      and coalesce(data ->> 'kind', '') = coalesce(new.data ->> 'kind', '') and is_past is not true
+    order by created_at desc, id desc offset 20);
+  return null;
+end $$;
+create or replace trigger trg_end_notice after insert on coach_notifications
+  for each row when (new.client_email <> '') execute function private.end_notice();
+
+/* Returns the newest notifications in a coach's bell, 70 of each kind. So none hides those of another kind, or about another
+   person. `is_waiting` tells whether the coach still has something to do; null where nobody can know. */
+create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if p_coach is distinct from as_coach() and not is_admin() then return; end if;
   return query
-    (select * from coach_notifications
-     where coach_email = p_coach and data ->> 'kind' is null order by created_at desc, id desc limit 50)
-    union all
-    (select id, coach_email, client_email, client_name, read,
-       data || jsonb_build_object('is_waiting', exists (
-         select from client_debt_transactions t
-         where t.client_email = n.client_email and t.id::text = data ->> 'payment_id' and status = 'pending')),
-       created_at, entry
-     from coach_notifications n
-     where coach_email = p_coach and data ->> 'kind' is not null order by created_at desc, id desc limit 200)
+    with recursive kinds (kind) as (
+      select min(coalesce(data ->> 'kind', '')) from coach_notifications where coach_email = p_coach and is_past is not true
+      union all
+      select (select min(coalesce(data ->> 'kind', '')) from coach_notifications
+              where coach_email = p_coach and is_past is not true and coalesce(data ->> 'kind', '') > kinds.kind)
+      from kinds where kind is not null
+    )
+    select id, coach_email, client_email, client_name, read,
+      case when kind = '' then data else data || jsonb_build_object('is_waiting', case kind
+        when 'payment_claim' then exists (
+          select from client_debt_transactions t
+          where t.client_email = n.client_email and t.id::text = data ->> 'payment_id' and status = 'pending')
+        when 'churn_risk' then exists (
+          select from churn_alerts a where a.id::text = data ->> 'alert_id' and status = 'new')
+        when 'new_lead' then exists (
+          select from coach_sales s
+          where (s.coach_email, lead_phone, status) = (n.coach_email, data ->> 'phone', 'lead'))
+        when 'urgent_question' then not exists (
+          select from messages m
+          where (m.coach_email, m.client_email) = (n.coach_email, n.client_email) and sender_email <> m.client_email
+            and not is_automatic and m.created_at > n.created_at)
+      end) end,
+      created_at, entry, is_past
+    from kinds, lateral (
+      select * from coach_notifications
+      where coach_email = p_coach and coalesce(data ->> 'kind', '') = kind and is_past is not true
+      order by created_at desc, id desc limit 70) n
     order by created_at desc, id desc;
 end $$;
 grant execute on function bell_notices(text) to signed_in;

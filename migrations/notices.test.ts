@@ -386,16 +386,66 @@ test('a report names the author and coach of its post, whoever the reporter name
   expect(stored).toEqual([{ post_author: trainee, coach_email: coach }])
 })
 
-test('finished workouts push nothing unread out of the bell', async () => {
+test('in the bell, no kind of notice and no trainee hides another', async () => {
   await db.sql`truncate coach_notifications`
-  await db.sql`insert into coach_notifications (coach_email, data, read, created_at) values
-    (${coach}, '{"kind": "payment_claim"}', false, now() - interval '2 days'),
-    (${coach}, '{"kind": "new_lead"}', true, now() - interval '2 days')`
-  await db.sql`insert into coach_notifications (coach_email, data) select ${coach}, '{}' from generate_series(1, 60)`
-  const kinds = (who: string) =>
-    db.as(who, async (sql) =>
-      (await sql`select data ->> 'kind' as kind from bell_notices()`).map((row) => row.kind),
+  const tell = (client_email: string | null, kind: string | null, count: number, ago: string) =>
+    db.sql`insert into coach_notifications (coach_email, client_email, data, created_at)
+      select ${coach}, ${client_email}, jsonb_strip_nulls(jsonb_build_object('kind', ${kind}::text)), now() - ${ago}::interval + n * interval '1 ms'
+      from generate_series(1, ${count}::int) n`
+  await tell(otherTrainee, 'urgent_question', 1, '3 days')
+  await tell(otherTrainee, 'payment_claim', 1, '3 days')
+  await tell(otherTrainee, null, 1, '3 days')
+  await tell(null, 'new_lead', 90, '2 days')
+  await tell(trainee, 'payment_claim', 300, '1 day')
+  await tell(trainee, null, 60, '1 day')
+  const shown = (who: string) =>
+    db.as(who, async (sql) => {
+      const rows =
+        await sql`select coalesce(data ->> 'kind', 'workout') as kind, client_email from bell_notices(${coach})`
+      const counts: Record<string, number> = {}
+      for (const { kind, client_email } of rows) {
+        const about = `${kind} ${client_email === trainee ? 'trainee' : 'others'}`
+        counts[about] = (counts[about] ?? 0) + 1
+      }
+      return counts
+    })
+  const all = {
+    'workout trainee': 20,
+    'payment_claim trainee': 20,
+    'new_lead others': 70,
+    'workout others': 1,
+    'payment_claim others': 1,
+    'urgent_question others': 1,
+  }
+  for (const who of [coach, owner]) expect(await shown(who)).toEqual(all)
+  for (const who of [otherCoach, trainee, deputy]) expect(await shown(who)).toEqual({})
+})
+
+test('the bell knows which notices still want something from the coach', async () => {
+  await db.sql`truncate coach_notifications`
+  const about = { client_email: trainee, coach_email: coach }
+  const [alert] = await db.sql`insert into churn_alerts ${db.sql(about)} returning id`
+  await db.sql`insert into coach_sales ${db.sql({ coach_email: coach, lead_phone: '0525550177', status: 'lead' })}`
+  for (const data of [
+    { kind: 'churn_risk', alert_id: alert!.id },
+    { kind: 'new_lead', phone: '0525550177' },
+    { kind: 'urgent_question', text: 'כואב לי' },
+    { kind: 'renewal_due' },
+  ])
+    await db.sql`insert into coach_notifications ${db.sql({ ...about, data: db.sql.json(data as never) })}`
+  const waiting = () =>
+    db.as(coach, async (sql) =>
+      Object.fromEntries(
+        await sql`select data ->> 'kind', data -> 'is_waiting' from bell_notices()`.values(),
+      ),
     )
-  expect(await kinds(coach)).toEqual([...Array(50).fill(null), 'new_lead', 'payment_claim'])
-  expect(await kinds(otherCoach)).toEqual([])
+  const open = { churn_risk: true, new_lead: true, urgent_question: true, renewal_due: null }
+  expect(await waiting()).toEqual(open)
+  await db.sql`update churn_alerts set status = 'sent'`
+  await db.sql`update coach_sales set status = 'paid'`
+  const answer = { ...about, sender_email: coach, content: 'אני איתך' }
+  await db.sql`insert into messages ${db.sql({ ...answer, is_automatic: true })}`
+  expect(await waiting()).toEqual({ ...open, churn_risk: false, new_lead: false })
+  await db.sql`insert into messages ${db.sql(answer)}`
+  expect(await waiting()).toEqual({ ...open, churn_risk: false, new_lead: false, urgent_question: false })
 })
