@@ -415,6 +415,7 @@ export interface Tables {
       data: unknown
       created_at: string
       entry: string | null
+      is_past: boolean | null
     }
     needed: 'coach_email'
   }
@@ -1909,7 +1910,7 @@ export interface Procedures {
   }
   run_auto_renewals: {
     args: object
-    result: number | null
+    result: { renewed: number | null; failed: string[] | null } | null
   }
   save_cycle: {
     args: {
@@ -1963,7 +1964,7 @@ export interface Procedures {
   }
   send_weekly_weigh_ins: {
     args: { p_force?: boolean | null }
-    result: number | null
+    result: { sent: number | null; failed: string[] | null } | null
   }
   seniors_who_ask: {
     args: object
