@@ -127,6 +127,15 @@ test('a video that the coach uploads is stored under the exercise’s name and s
     video: own!.video_url,
     id: 3_000_000 + Number(own!.id),
   })
+
+  // The cursor is still in the name.
+  const opened = panel.locator('.exercise.opened')
+  await opened.getByLabel('שם תרגיל').fill('')
+  await panel.keyboard.type('כפיפות אצבעות')
+  const chooser = panel.waitForEvent('filechooser')
+  await opened.getByRole('button', { name: 'העלה סרטון לתרגיל' }).click()
+  await (await chooser).setFiles(VIDEO)
+  await notice(panel, 'הסרטון נשמר תחת "כפיפות אצבעות" במאגר שלך ✓')
 })
 
 test('a coach answers a trainee’s note and can change the answer, while a deputy can only read', async ({

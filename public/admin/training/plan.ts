@@ -80,7 +80,7 @@ const fields = (plan: EditedPlan, exercise: ConsoleExercise) => html`
       placeholder: 'קישור לסרטון',
       value: exercise.video_url,
       input: (video_url) =>
-        changeExercise(plan, exercise, (now) => ({ ...now, video_url, demo_ex_id: null }), 'typed'),
+        changeExercise(plan, exercise, (now) => ({ ...now, video_url, demo_ex_id: null })),
     })}
     ${marks.map(([mark, label, hint]) =>
       switchField({

@@ -24,7 +24,7 @@ import { closeIcon } from '../../ui/icons.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { toast } from '../../ui/toast.ts'
-import { changeItem, type EditedMenu, foodsOf, latest } from './menu.ts'
+import { changeItem, type EditedMenu, foodsOf, latest, latestItem } from './menu.ts'
 import './alternatives.css'
 
 export const alternativesPart = (menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult => html`
@@ -45,7 +45,7 @@ function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alt
       <span><bdi>${name}</bdi> · <bdi>${offer?.amount ?? '?'}</bdi></span>
       ${
         offer
-          ? html`<button @click=${press(() => showSwapPreview(menu, meal, item, offer))}>החלף ↙</button>`
+          ? html`<button @click=${press(() => showSwapPreview(menu, meal, item, name))}>החלף ↙</button>`
           : nothing
       }
       <button
@@ -87,7 +87,11 @@ function noteOf(item: MealItem, { food, score }: Choice): TemplateResult {
 }
 
 /** Shows the values before and after a swap and asks for confirmation, because a swap changes what the trainee eats. */
-function showSwapPreview(menu: EditedMenu, meal: Meal, item: MealItem, offer: Offer): void {
+function showSwapPreview(menu: EditedMenu, meal: Meal, shown: MealItem, name: string): void {
+  // On a phone, the tap that ends the typing of a food or an amount can press this button at once.
+  const item = latestItem(menu, meal, shown)
+  const offer = offerOf(item, name, foodsOf(menu))
+  if (!offer) return
   const confirm = async () => {
     await sheet.close()
     if (menu.page.isOpen()) confirmSwap(menu, meal, item, offer)

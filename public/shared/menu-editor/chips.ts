@@ -11,7 +11,7 @@ import { chipAmount } from '../../../domain/nutrition/units.ts'
 import { keyOf } from '../../ui/records.ts'
 import { toast } from '../../ui/toast.ts'
 import { keepPosition } from '../../ui/under-thumb.ts'
-import { changeItem, type EditedMenu, setOpen } from './menu.ts'
+import { changeItem, type EditedMenu, latestItem, setOpen } from './menu.ts'
 
 interface Chip {
   food: Food
@@ -62,10 +62,9 @@ const addAltFromChip =
   (menu: EditedMenu, meal: Meal, { food, amount }: Chip, role: Role) =>
   (event: Event) => {
     const item = meal.items[dominantItemIndex(meal, role)]!
-    const changed = addAlt(item, food)
-    if (changed) {
+    if (addAlt(latestItem(menu, meal, item), food)) {
       keepPosition(event.currentTarget as Element, () => {
-        changeItem(menu, meal, item, () => changed)
+        changeItem(menu, meal, item, (now) => addAlt(now, food) ?? now)
         setOpen(menu, { fields: keyOf(item) })
       })
       toast(`✓ ${food.name} (${amount}) נוסף לחלופות`)

@@ -242,7 +242,7 @@ const changeOption = (
 
 /** Removes an option without asking first: the notice that follows offers to undo it. */
 function remove(menu: EditedMenu, meal: Meal, index: number): void {
-  const option = meal.variants![index]!
+  const option = latest(menu, meal).variants![index]!
   changeMeal(menu, meal, (now) => removeVariant(now, index))
   setOpen(menu, { option: 0 })
   const undo = () =>

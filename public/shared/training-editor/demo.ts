@@ -14,7 +14,7 @@ import { saveFile } from '../../ui/save-file.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { toast } from '../../ui/toast.ts'
 import { cuesView, demoVideo } from '../exercises/demo-video.ts'
-import { changeExercise, type EditedPlan } from './plan.ts'
+import { changeExercise, type EditedPlan, latestExercise } from './plan.ts'
 import { videoUpload } from './video.ts'
 
 interface Picker {
@@ -25,7 +25,8 @@ interface Picker {
   sheet?: Dialog
 }
 
-export function openDemoPicker(plan: EditedPlan, day: Day, exercise: Exercise): void {
+export function openDemoPicker(plan: EditedPlan, day: Day, shown: Exercise): void {
+  const exercise = latestExercise(plan, shown)
   const picker: Picker = { plan, day, exercise, search: '' }
   picker.sheet = openSheet({ title: '🎬 בחר הדגמה לתרגיל', note: exercise.name, layout: 'side' }, () =>
     pickerView(picker),
@@ -104,7 +105,8 @@ function ownVideo(
 }
 
 /** Shows the video that the trainee will see. Does nothing for an exercise that the library doesn't know. */
-export function previewExerciseMedia(plan: EditedPlan, day: Day, exercise: Exercise): void {
+export function previewExerciseMedia(plan: EditedPlan, day: Day, shown: Exercise): void {
+  const exercise = latestExercise(plan, shown)
   const { page } = plan
   const media = resolveExerciseMedia(exercise, page.library.now())
   if (!media) return

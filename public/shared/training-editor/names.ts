@@ -5,11 +5,21 @@ import { muscleLabel, splitAtMatch, suggestedExercises } from '../../../domain/t
 import type { Exercise } from '../../../domain/training/plan.ts'
 import { suggest } from '../../ui/suggest.ts'
 import { withLibrary } from '../libraries/late.ts'
-import { changeExercise, type EditedPlan, type How } from './plan.ts'
+import { changeExercise, type EditedPlan } from './plan.ts'
 
-export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event: Event) => {
+/**
+ * Each name field's exercise as it was when the user entered the field. Videos are matched by that name: a half-typed one
+ * can match another exercise, and the video chosen for this one would be removed.
+ */
+const entered = new WeakMap<EventTarget, Exercise>()
+
+export const enterName = (exercise: Exercise) => (event: Event) =>
+  void entered.set(event.currentTarget!, exercise)
+
+export const suggestExercises = (plan: EditedPlan, shown: Exercise) => (event: Event) => {
   const field = event.currentTarget as HTMLInputElement
-  rename(plan, exercise, field.value, 'typed')
+  const exercise = entered.get(field) ?? shown
+  rename(plan, exercise, field.value)
   withLibrary(plan.page.library, (isLate) => {
     if (isLate) removeOldVideo(plan, exercise)
     const typed = field.value
@@ -18,20 +28,16 @@ export const suggestExercises = (plan: EditedPlan, exercise: Exercise) => (event
       suggestedExercises(typed, (plan.page.names ?? plan.page.library.now)()).map((found) => ({
         text: highlighted(found.name, typed),
         note: muscleLabel(found),
-        pick: () => rename(plan, exercise, found.name, 'pressed'),
+        pick: () => rename(plan, exercise, found.name),
       })),
     )
   })
 }
 
-/**
- * Renames an exercise, and removes a video that was matched by the old name. `exercise` is the record as it was last
- * rendered, not its latest version: a half-typed name can match another exercise, and the video chosen for this one
- * would be removed.
- */
-function rename(plan: EditedPlan, exercise: Exercise, to: string, how: How): void {
+/** Renames an exercise, and removes a video that was matched by the old name. `exercise` has that name. */
+function rename(plan: EditedPlan, exercise: Exercise, to: string): void {
   const { name, demo_ex_id, video_url, cues } = renamedExercise(exercise, to, plan.page.library.now())
-  changeExercise(plan, exercise, (now) => ({ ...now, name, demo_ex_id, video_url, cues }), how)
+  changeExercise(plan, exercise, (now) => ({ ...now, name, demo_ex_id, video_url, cues }))
 }
 
 /** For an exercise that was renamed before the library had loaded: only now its video can be matched by the old name. */

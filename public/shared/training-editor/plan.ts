@@ -102,8 +102,8 @@ export async function followStoredPlan(plan: EditedPlan): Promise<void> {
 export const isUnsaved = ({ now, stored }: EditedPlan): boolean => now !== stored
 
 /**
- * `typed`: the change comes from a text field, which already shows it. Only the first key press triggers a render, to
- * show that there are unsaved changes.
+ * `typed`: the change comes from a field which already shows it, and nothing else on the screen depends on it. Only the
+ * first key press triggers a render, to show that there are unsaved changes. Names are `pressed`: videos are found by them.
  */
 export type How = 'typed' | 'pressed'
 
@@ -153,6 +153,11 @@ export function changeExercise(
 
 /** Returns the current version of a day. The one that a row was rendered with may be outdated. */
 export const latest = ({ now }: EditedPlan, day: Day): Day => now.active[indexOf(now.active, day)] ?? day
+
+/** Returns the current version of an exercise: on a phone, a tap ends the typing and presses a button at once. */
+export const latestExercise = ({ now }: EditedPlan, exercise: Exercise): Exercise =>
+  now.active.flatMap(({ exercises }) => exercises).find((other) => keyOf(other) === keyOf(exercise)) ??
+  exercise
 
 export const isOpened = ({ open }: EditedPlan, record: Day | Exercise): boolean => open === keyOf(record)
 

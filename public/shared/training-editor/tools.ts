@@ -6,7 +6,7 @@ import { closeIcon, moveDownIcon, moveUpIcon, plusIcon } from '../../ui/icons.ts
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import { moveExercise, removeExercise, toggleLinkNext } from './day-changes.ts'
-import type { EditedPlan } from './plan.ts'
+import { type EditedPlan, latestExercise } from './plan.ts'
 import type { SupersetPosition } from './superset-position.ts'
 import { videoUpload } from './video.ts'
 
@@ -80,13 +80,15 @@ function videoTools(plan: EditedPlan, day: Day, exercise: Exercise): Tool[] {
 }
 
 /** Opens the trainee's notes on the exercise. A dot shows that there are some. */
-function notes({ page }: EditedPlan, { name }: Exercise): Tool[] {
-  if (!page.notes) return []
-  const { toneOf, open } = page.notes
-  const dot = toneOf(name)
+function notes(plan: EditedPlan, exercise: Exercise): Tool[] {
+  if (!plan.page.notes) return []
+  const { toneOf, open } = plan.page.notes
+  const dot = toneOf(exercise.name)
   const title = 'הערות אישיות של המתאמן'
   const mark = dot && `: יש הערות${dot === 'bad' ? ' על כאב' : ''}`
-  return [{ icon: '📝', label: `${title}${mark ?? ''}`, dot, run: () => open(name) }]
+  return [
+    { icon: '📝', label: `${title}${mark ?? ''}`, dot, run: () => open(latestExercise(plan, exercise).name) },
+  ]
 }
 
 const order = (

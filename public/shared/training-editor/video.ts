@@ -5,7 +5,7 @@ import { needsVideo, resolveExerciseMedia, withOwnVideos } from '../../../domain
 import type { Day, Exercise } from '../../../domain/training/plan.ts'
 import { safeVideoAddress } from '../../../domain/training/video-address.ts'
 import { noVideoIcon, playIcon } from '../../ui/icons.ts'
-import { changePlan, type EditedPlan, latest } from './plan.ts'
+import { changePlan, type EditedPlan, latest, latestExercise } from './plan.ts'
 
 /** The video's thumbnail. `look` opens the preview. */
 export function mediaTile({ page }: EditedPlan, exercise: Exercise, look: () => void): TemplateResult {
@@ -43,7 +43,7 @@ export function videoUpload(plan: EditedPlan, day: Day, exercise: Exercise): (()
   if (!addVideo || !page.mayEdit() || !page.library.isWhole()) return null
   if (!needsVideo(exercise, page.library.now())) return null
   return async () => {
-    if (!(await addVideo(exercise, latest(plan, day).muscles[0] ?? ''))) return false
+    if (!(await addVideo(latestExercise(plan, exercise), latest(plan, day).muscles[0] ?? ''))) return false
     // Exercises find the new video by name. Those that an earlier save linked to the exercise without a video must
     // be linked to the new one, or they would keep asking for a video. The trainee gets it with the next save.
     changePlan(plan, (now) => ({ ...now, active: withOwnVideos(now.active, page.library.now()) }))
