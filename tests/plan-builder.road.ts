@@ -69,6 +69,34 @@ test('a plan for five workouts a week has five days of known exercises and a sup
   expect(days[0]!.exercises.map(({ linked_next }) => linked_next).indexOf(true)).toBe(1)
 })
 
+test('a plan whose end is missing says so, in the question too whether to send it', async ({
+  panel,
+  town,
+}) => {
+  ai(town).always({ spoil: 'cut', of: 'plan' })
+  await openTrainee(panel, 'נועם פרץ')
+  await askFor(panel, '5 אימונים, מסה')
+  const missing = 'סוף התוכנית חסר, כי התשובה של ה-AI נקטעה'
+  await expect(status(panel)).toContainText(missing)
+
+  // The coach closes the window and writes to the trainee while the plan is built.
+  const answer = await hang(panel, 'functions/v1/ai')
+  await panel.getByRole('button', { name: 'המאמן השני' }).click()
+  await panel.getByRole('button', { name: 'בנה תוכנית מלאה' }).click()
+  await panel.getByRole('dialog').getByRole('button', { name: 'סגור' }).click()
+  await unfold(panel, "צ'אט פרטי עם")
+  const chat = panel.getByRole('textbox', { name: 'כתוב הודעה למתאמן' })
+  await chat.fill('רגע, אני בונה לך תוכנית')
+  answer()
+  await expect(status(panel)).toContainText(missing)
+  await panel.waitForTimeout(2000)
+  await expect(panel.getByRole('dialog')).toHaveCount(0)
+  await panel.keyboard.press('Enter')
+  await expect(panel.getByRole('dialog')).toContainText(missing)
+  await panel.getByRole('button', { name: 'שמור ושלח' }).click()
+  await notice(panel, '⚡ תוכנית מלאה נשמרה ונשלחה למתאמן')
+})
+
 test('a plan is refunded if its card was closed, and delivered if the card is open again', async ({
   panel,
   sql,

@@ -48,18 +48,17 @@ test('a library that is still loading is not shown as an empty list', () => {
 })
 
 test('the request comes before the rules, and rules for files and powerlifting are included only when they apply', () => {
-  const request = { prompt: 'מסה ל-4 ימים', pickerLine: '4 אימונים בשבוע', exerciseList: 'רשימת השמות' }
-  const plain = buildPlanPrompt(request)
-  const full = buildPlanPrompt({
-    ...request,
+  const request = {
+    prompt: 'מסה ל-4 ימים',
+    pickerLine: '4 אימונים בשבוע',
     templateSection: templateSection('יום א חזה'),
-    hasFile: true,
-    isForPowerlifting: true,
-  })
+    exerciseList: 'רשימת השמות',
+  }
+  const plain = buildPlanPrompt(request)
+  const full = buildPlanPrompt({ ...request, hasFile: true, isForPowerlifting: true })
   const inOrder = [
     '"מסה ל-4 ימים"',
     '4 אימונים בשבוע',
-    '## תבנית ברירת מחדל — חובה לפעול לפיה:\nיום א חזה',
     'מקור האמת',
     'חוקי ברזל',
     'PL-11',
@@ -70,6 +69,9 @@ test('the request comes before the rules, and rules for files and powerlifting a
   const positions = inOrder.map((text) => full.indexOf(text))
   expect(positions).toEqual(positions.toSorted((a, b) => a - b))
   expect(positions[0]).toBeGreaterThan(0)
-  // The plain prompt lacks only the template, the rules for files and those for powerlifting.
-  expect(inOrder.filter((text) => !plain.includes(text))).toEqual([inOrder[2], inOrder[3], inOrder[5]])
+  // The plain prompt lacks only the rules for files and those for powerlifting.
+  expect(inOrder.filter((text) => !plain.includes(text))).toEqual([inOrder[2], inOrder[4]])
+  // A file is copied as it is, not fitted to the coach's default week.
+  const template = '## תבנית ברירת מחדל — חובה לפעול לפיה:\nיום א חזה'
+  expect([plain, full].map((prompt) => prompt.includes(template))).toEqual([true, false])
 })

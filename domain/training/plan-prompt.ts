@@ -9,18 +9,21 @@ import {
   WEEK_RULES,
 } from './plan-method.ts'
 
-interface PlanRequest {
+interface PlanPromptInput {
   /** The request as typed by the coach, or by a trainee without a coach. */
   prompt?: string
   /** From `planPickerLine`. */
   pickerLine?: string
-  /** From `templateSection`, unless the request has its own structure. */
+  /** From `templateSection`, unless the request has its own structure. A file has one too. */
   templateSection?: string
   /** From `buildExerciseList`. */
   exerciseList?: string
   hasFile?: boolean
   isForPowerlifting?: boolean
 }
+
+/** The longest answer, in tokens. Six workouts need more than half of it. */
+export const PLAN_TOKENS = 8192
 
 export const buildPlanPrompt = ({
   prompt = '',
@@ -29,13 +32,12 @@ export const buildPlanPrompt = ({
   exerciseList = '',
   hasFile,
   isForPowerlifting,
-}: PlanRequest): string =>
+}: PlanPromptInput): string =>
   [
     'אתה מערכת בניית תוכניות האימון של הפלטפורמה. בנה אך ורק לפי השיטה שלה, שכתובה כאן, ולא לפי שיטות כושר כלליות.',
     `## הבקשה\n"${prompt}"`,
     `## מה שנבחר — גובר על כל ניחוש מתוך הטקסט\n${pickerLine}`,
-    templateSection,
-    hasFile ? FILE_RULES : '',
+    hasFile ? FILE_RULES : templateSection,
     IRON_RULES,
     isForPowerlifting ? POWERLIFTING_RULES : '',
     exerciseList,

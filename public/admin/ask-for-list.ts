@@ -5,12 +5,21 @@ import { askAi } from '../shared/ai/ask-ai.ts'
 const MAX_TOKENS = 4096
 
 /** Returns undefined if the answer contains no list. Throws if the list is broken. */
-export const askForList = async (content: string | object[]): Promise<unknown[] | undefined> =>
-  readJsonList(await askAi({ max_tokens: MAX_TOKENS, messages: [{ role: 'user', content }] }))
+export async function askForList(
+  content: string | object[],
+  max_tokens = MAX_TOKENS,
+): Promise<unknown[] | undefined> {
+  const { text } = await askAi({ max_tokens, messages: [{ role: 'user', content }] })
+  return readJsonList(text)
+}
 
 /** Asks for a plan or a menu. Its errors are readable for the owner. `isEmpty` is the error for an empty list. */
-export async function buildList(content: string | object[], isEmpty: string): Promise<unknown[]> {
-  const list = await askForList(content).catch((error) => {
+export async function buildList(
+  content: string | object[],
+  isEmpty: string,
+  max_tokens?: number,
+): Promise<unknown[]> {
+  const list = await askForList(content, max_tokens).catch((error) => {
     if (error instanceof SyntaxError) return undefined // cut off or broken: the error says nothing more helpful
     throw error
   })

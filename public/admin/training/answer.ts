@@ -4,7 +4,12 @@
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { answeredRecords } from '../../../domain/training/plan-answer.ts'
-import { buildExerciseList, buildPlanPrompt, templateSection } from '../../../domain/training/plan-prompt.ts'
+import {
+  buildExerciseList,
+  buildPlanPrompt,
+  PLAN_TOKENS,
+  templateSection,
+} from '../../../domain/training/plan-prompt.ts'
 import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
 import { buildList } from '../ask-for-list.ts'
 import { newConsoleExercise, toEditorDays } from './stored-days.ts'
@@ -28,7 +33,7 @@ export async function buildPlan(
     exerciseList: buildExerciseList(names, request),
     hasFile: files.length > 0,
   })
-  return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה'), request)
+  return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה', PLAN_TOKENS), request)
 }
 
 /**

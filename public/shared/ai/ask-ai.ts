@@ -15,8 +15,14 @@ export const sendToAi = (request: AiRequest, seconds?: number): Promise<Response
 
 export const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
 
-/** Returns the text of the AI's answer. Throws an error whose message can be shown to the user. */
-export async function askAi(request: AiRequest): Promise<string> {
+/** `isCut`: the answer reached `max_tokens`, so its end is missing. */
+export interface AiText {
+  text: string
+  isCut: boolean
+}
+
+/** Throws an error whose message can be shown to the user. */
+export async function askAi(request: AiRequest): Promise<AiText> {
   const response = await sendToAi(request).catch(() => null)
   if (!response) throw new Error('אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.')
   const answer = (await response.json().catch(() => null)) as AiAnswer | null
@@ -26,11 +32,12 @@ export async function askAi(request: AiRequest): Promise<string> {
   }
   const text = textOf(answer)?.trim()
   if (!text) throw new Error('לא הגיעה תשובה מה-AI. נסה שוב.')
-  return text
+  return { text, isCut: answer!.stop_reason === 'max_tokens' }
 }
 
 /** Answer of the AI service. If our own server function refuses a request, `error` is a plain string. */
 export interface AiAnswer {
   content?: { text?: string }[]
+  stop_reason?: string
   error?: { message?: string } | string
 }

@@ -22,7 +22,7 @@ import { buildMenuPrompt, type MenuPromptInput } from '../../../domain/nutrition
 import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import type { Targets } from '../../../domain/nutrition/targets.ts'
 import { parseAiJson } from '../../../domain/read-json.ts'
-import { askAi } from '../ai/ask-ai.ts'
+import { type AiText, askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
 interface Question extends Omit<MenuPromptInput, 'foods' | 'hasFile'> {
@@ -37,7 +37,7 @@ export interface BuiltMenu {
   dayTargets: DayTargets | null | undefined
   /** Text below the button that sums up the menu. */
   summary: string
-  /** Whether the menu misses a target. */
+  /** Whether the menu misses a target, or its end. */
   isOff: boolean
 }
 
@@ -51,7 +51,8 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
   say('Claude בונה תפריט...')
   // Alternative meals make the answer about twice as long.
   const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
-  const read = readMenuAnswer(await listIn(answer, say), request, foods)
+  const { list, isCut } = await listIn(answer, say)
+  const read = readMenuAnswer(list, request, foods)
   const { understood, plan: meals, dayTargets, dropped } = read
   if (!meals.length) throw new Error('תפריט ריק')
 
@@ -68,7 +69,7 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
   return {
     plan: whole,
     dayTargets,
-    isOff: off.length > 0,
+    isOff: off.length > 0 || isCut,
     summary: [
       `${understoodWords(understood)}\n`,
       `✓ ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.count, 'חלופה אחת', 'חלופות')}`,
@@ -76,18 +77,24 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
       note,
       dropped ? ` · ${counted(dropped, 'שורה ריקה אחת הוסרה', 'שורות ריקות הוסרו')}` : '',
       off.length ? ` — שים לב: ${off.join(', ')}` : '',
+      isCut ? `\n${kind === 'change' ? CUT_CHANGE : CUT_MENU}` : '',
     ].join(''),
   }
 }
 
-async function listIn(answer: string, say: Say): Promise<unknown[]> {
+const CUT_MENU = 'סוף התפריט חסר, כי התשובה של ה-AI נקטעה. השלם ידנית או בנה שוב.'
+/** What is missing in the answer stays as it was. */
+const CUT_CHANGE = 'התשובה של ה-AI נקטעה, והארוחות האחרונות נשארו כפי שהיו.'
+
+async function listIn(answer: AiText, say: Say): Promise<{ list: unknown[]; isCut: boolean }> {
+  const read = ({ text, isCut }: AiText) => ({ list: parseAiJson(text, 'תפריט'), isCut })
   try {
-    return parseAiJson(answer, 'תפריט')
+    return read(answer)
   } catch (unreadable) {
     say('התשובה חזרה פגומה — מנסה שוב...')
-    const second = await ask(retryPrompt(answer), 8192).catch(() => null)
+    const second = await ask(retryPrompt(answer.text), 8192).catch(() => null)
     if (second === null) throw unreadable
-    return parseAiJson(second, 'תפריט')
+    return read(second)
   }
 }
 
@@ -108,8 +115,8 @@ async function correctMenu(
   if (!deviations.length) return { plan, deviations, note: '' }
   say(`מתקן סטייה: ${deviations.map(({ label, pct }) => `${label} ${signedPercent(pct)}`).join(', ')}...`)
   try {
-    const answer = parseAiJson(await ask(correctionPrompt(plan, deviations, targets, request), 4096), 'תיקון')
-    const better = betterCorrection(plan, answer, targets, foods)
+    const { text } = await ask(correctionPrompt(plan, deviations, targets, request), 4096)
+    const better = betterCorrection(plan, parseAiJson(text, 'תיקון'), targets, foods)
     if (!better) return { plan, deviations, note: ' · סטיית מאקרו נותרה' }
     return { plan: better, deviations: macroDeviations(better, targets), note: ' · מאקרו תוקן' }
   } catch {

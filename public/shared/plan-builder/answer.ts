@@ -2,7 +2,12 @@
 import { parseAiJson } from '../../../domain/read-json.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { type AnsweredPlan, readPlanAnswer } from '../../../domain/training/plan-answer.ts'
-import { buildExerciseList, buildPlanPrompt, templateSection } from '../../../domain/training/plan-prompt.ts'
+import {
+  buildExerciseList,
+  buildPlanPrompt,
+  PLAN_TOKENS,
+  templateSection,
+} from '../../../domain/training/plan-prompt.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
@@ -16,10 +21,15 @@ interface Question {
   files: readonly Attachment[]
 }
 
+export interface BuiltPlan extends AnsweredPlan {
+  /** The end of the plan is missing, because the answer became too long. */
+  isCut: boolean
+}
+
 export async function buildPlan(
   { request, pickerLine, template, isForPowerlifting, files }: Question,
   library: readonly LibraryExercise[],
-): Promise<AnsweredPlan> {
+): Promise<BuiltPlan> {
   const prompt = buildPlanPrompt({
     prompt: request,
     pickerLine,
@@ -29,8 +39,8 @@ export async function buildPlan(
     isForPowerlifting,
   })
   const content = withFiles(prompt, files)
-  const answer = await askAi({ max_tokens: 4096, messages: [{ role: 'user', content }] })
-  const plan = readPlanAnswer(parseAiJson(answer, 'תוכנית אימון'), library)
+  const { text, isCut } = await askAi({ max_tokens: PLAN_TOKENS, messages: [{ role: 'user', content }] })
+  const plan = readPlanAnswer(parseAiJson(text, 'תוכנית אימון'), library)
   if (!plan.days.length) throw new Error('תוכנית ריקה')
-  return plan
+  return { ...plan, isCut }
 }

@@ -4,7 +4,6 @@ import { PLAN_COST } from '../../../domain/credits.ts'
 import { counted } from '../../../domain/numbers.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
-import type { AnsweredPlan } from '../../../domain/training/plan-answer.ts'
 import {
   hasCustomStructure,
   isPowerlifting,
@@ -14,6 +13,7 @@ import {
 import type { Build, Built } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
+import type { BuiltPlan } from './answer.ts'
 
 /** The request form. Each opening of a trainee's card has its own. */
 export interface PlanRequest extends AiRequestBox {
@@ -54,7 +54,7 @@ interface PlanOrder<Delivered> {
 /** Charges for a plan, builds it and delivers it. Returns null if the build didn't start, as `runBuild` does. */
 export function orderPlan<Delivered>(
   order: PlanOrder<Delivered>,
-): Promise<Built<{ plan: AnsweredPlan; delivered: Delivered }> | null> {
+): Promise<Built<{ plan: BuiltPlan; delivered: Delivered }> | null> {
   const { request, build, trainee, template, isForPowerlifting, working, library, deliver } = order
   const { text, files, workouts, focus } = request
   const pickerLine = planPickerLine(workouts, focus, trainee)
@@ -96,14 +96,19 @@ export async function generatePlanWithAI({ goal, template, tell, ...order }: Ask
   return built.error === null
 }
 
+export const CUT_PLAN = 'סוף התוכנית חסר, כי התשובה של ה-AI נקטעה. השלם ידנית או בנה שוב.'
+
 /** Number of unknown exercises that the message names. */
 const NAMED = 3
 
-function messageOf({ days, unknown }: AnsweredPlan): [text: string, kind: StatusMessage['kind']] {
+function messageOf({ days, unknown, isCut }: BuiltPlan): [text: string, kind: StatusMessage['kind']] {
+  const built = counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')
+  const end = isCut ? CUT_PLAN : ''
   if (!unknown.length)
-    return [`✓ ${counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — כל התרגילים זוהו ✓`, 'ok']
+    return end ? [`⚠ ${built} — ${end}`, 'warn'] : [`✓ ${built} — כל התרגילים זוהו ✓`, 'ok']
   const more = unknown.length > NAMED ? ` ועוד ${unknown.length - NAMED}` : ''
   const some = unknown.slice(0, NAMED).join(', ') + more
   const missing = `${counted(unknown.length, 'תרגיל אחד לא זוהה', 'תרגיל/ים לא זוהו')} במאגר (${some})`
-  return [`⚠ ${counted(days.length, 'יום אחד נבנה', 'ימים נבנו')} — ${missing}. בדוק ידנית 🎬`, 'warn']
+  const text = `⚠ ${counted(days.length, 'יום אחד נבנה', 'ימים נבנו')} — ${missing}. בדוק ידנית 🎬`
+  return [end ? `${text}\n${end}` : text, 'warn']
 }

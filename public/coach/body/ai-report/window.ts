@@ -8,7 +8,7 @@ import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
-import { askAi } from '../../../shared/ai/ask-ai.ts'
+import { type AiText, askAi } from '../../../shared/ai/ask-ai.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
@@ -70,13 +70,17 @@ async function build(report: AiReport): Promise<void> {
   update(report, { state: 'building', why: undefined })
   try {
     const request = reportRequest(card.trainee, await readSixty(card))
-    if (request) report.text = await askAi(request)
+    if (request) report.text = withoutHalfLine(await askAi(request))
     report.state = request ? 'written' : 'no-data'
   } catch (error) {
     Object.assign(report, { state: 'failed', why: (error as Error).message })
   }
   changed()
 }
+
+/** Drops the last finding if the AI was cut off in the middle of it. */
+const withoutHalfLine = ({ text, isCut }: AiText): string =>
+  isCut && text.includes('\n') ? text.slice(0, text.lastIndexOf('\n')) : text
 
 /** Throws if any of the data fails to load: the AI would otherwise report that nothing was done. */
 async function readSixty({ email }: Card): Promise<Sixty> {

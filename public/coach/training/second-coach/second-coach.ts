@@ -6,9 +6,10 @@ import { menuGoalOf } from '../../../../domain/nutrition/menu-goal.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
 import { type StatusMessage, showMessageIn } from '../../../shared/ai/request-box.ts'
 import { type MenuEnded, menuBuild } from '../../../shared/menu-builder/build.ts'
-import { setOpen } from '../../../shared/menu-editor/menu.ts'
+import { isUnsaved as isMenuUnsaved, setOpen } from '../../../shared/menu-editor/menu.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { planBuild } from '../../../shared/plan-builder/build.ts'
+import { isUnsaved as isPlanUnsaved } from '../../../shared/training-editor/plan.ts'
 import { saveTraining } from '../../../shared/training-editor/saving.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -106,17 +107,22 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
     clearInterval(ticker)
     update(quick, { since: null })
   })
-  const [plan, menu] = built
-  if (!plan && !menu) return showMessageIn(quick, 'הבנייה נכשלה — נסה שוב', 'err')
-  const seconds = secondsSince(began)
-  const marks = `אימון ${plan ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
-  showMessageIn(quick, `✓ מוכן תוך ${seconds} שניות (${marks})`, 'ok')
-
-  // A coach who has closed the window saves by hand: each builder has reported its result on the card.
+  const [isPlanBuilt, menu] = built
   const open = openCardOf(card)
-  if (!sheet!.isOpen || !open || !waits(plan, menu)) return
-  const both = plan && menu ? '' : `${marks}\n`
-  const question = `התוכניות נבנו תוך ${seconds} שניות!\n\n${both}לשמור ולשלוח למתאמן עכשיו?\n(אפשר גם לערוך קודם בעורכים ולשמור ידנית)`
+  if (!isPlanBuilt && !menu) return tell(quick, 'הבנייה נכשלה — נסה שוב', 'err')
+  const seconds = secondsSince(began)
+  const marks = `אימון ${isPlanBuilt ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
+  const done = `✓ מוכן תוך ${seconds} שניות (${marks})`
+  if (!open || !waits(open, isPlanBuilt, menu)) return tell(quick, done, 'ok')
+  showMessageIn(quick, done, 'ok')
+
+  await untilFree(sheet!, open)
+  if (!open.isOpen() || !waits(open, isPlanBuilt, menu)) return // the coach has saved or left them
+  const plan = isPlanBuilt && isPlanUnsaved(planOf(open))
+  const { message } = planRequestOf(open)
+  const about =
+    (isPlanBuilt && menu ? '' : `${marks}\n`) + (message?.kind === 'warn' ? `${message.text}\n` : '')
+  const question = `התוכניות נבנו תוך ${seconds} שניות!\n\n${about}לשמור ולשלוח למתאמן עכשיו?\n(אפשר גם לערוך קודם בעורכים ולשמור ידנית)`
   const how = (await ask(question, { yes: 'שמור ושלח', no: 'לא עכשיו' }))
     ? await save(open, plan, menu)
     : 'kept'
@@ -144,8 +150,35 @@ function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
   setOpen(menuOf(card), { goal: { chosen: menuGoalOf(goal), cardGoal: formOf(card).typed.goal ?? '' } })
 }
 
+/** Shows how the builds ended: in the window, or as a notice if the coach has closed it. */
+function tell(quick: QuickGen, text: string, kind: 'ok' | 'err'): void {
+  showMessageIn(quick, text, kind)
+  // Once the card is closed, the builders show notices of their own.
+  if (quick.card.isOpen() && !quick.sheet!.isOpen) toast(text, kind, { seconds: 6 })
+}
+
 /** Whether there is something to save: a plan, or a menu that couldn't save itself or was built by a deputy. */
-const waits = (plan: boolean, menu: MenuEnded): boolean => plan || menu === 'waits'
+const waits = (card: Card, plan: boolean, menu: MenuEnded): boolean =>
+  (plan && isPlanUnsaved(planOf(card))) || (menu === 'waits' && isMenuUnsaved(menuOf(card)))
+
+/** How long nothing is typed in a field before a question may take its focus, in ms. */
+const PAUSE = 1500
+
+/**
+ * Waits until the coach has closed other dialogs and finished typing: the Enter after a chat message would answer the
+ * question. The window of this feature may stay open, and so may a field without text, as after a message was sent.
+ */
+async function untilFree(sheet: Dialog, card: Card): Promise<void> {
+  const typed = () => document.querySelector<HTMLInputElement>(':is(input, textarea, select):focus')?.value
+  for (let before = typed(); card.isOpen(); ) {
+    const hasDialog = document.querySelectorAll('dialog[open]').length > Number(sheet.isOpen)
+    if (!hasDialog && before === undefined) return
+    await new Promise((done) => setTimeout(done, PAUSE))
+    const now = typed()
+    if (!hasDialog && now === before && (!now || sheet.isOpen)) return
+    before = now
+  }
+}
 
 /** Returns null if another plan was stored in the meantime and not replaced: the coach knows. */
 async function save(card: Card, plan: boolean, menu: MenuEnded): Promise<'saved' | 'failed' | null> {

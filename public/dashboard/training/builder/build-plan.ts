@@ -8,7 +8,7 @@ import { backOnline } from '../../../device/connection.ts'
 import { mapAnswer } from '../../../rows/reading.ts'
 import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.ts'
 import { readExerciseFile } from '../../../shared/libraries/files.ts'
-import { orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
+import { CUT_PLAN, orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
 import { plan } from '../../read.ts'
@@ -50,7 +50,9 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   const { plan: answered, delivered: isStored } = built.result
   if (!isStored) return tell(state, 'נשארה התוכנית השמורה', 'warn')
   plan.change(app, () => answered.days)
-  tell(state, `${counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} ✓`, 'ok')
+  const days = counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')
+  if (answered.isCut) tell(state, `⚠ ${days} — ${CUT_PLAN}`, 'warn')
+  else tell(state, `${days} ✓`, 'ok')
 }
 
 /** Returns false if the trainee keeps another plan, which was stored since `before` was read. */
