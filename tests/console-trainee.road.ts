@@ -75,7 +75,7 @@ test('an AI menu reaches the trainee it was built for, is saved with the next ed
   expect(await meals()).toEqual(before)
 
   await menu.getByRole('heading', { name: 'לפני השינה' }).getByRole('button').click()
-  await menu.getByRole('button', { name: 'עוד ללפני השינה' }).click()
+  await menu.getByRole('button', { name: 'עוד לארוחה: לפני השינה' }).click()
   await page.getByRole('menuitem', { name: 'הסר ארוחה' }).click()
   await expect.poll(async () => (await meals()).length).toBe(4)
   const [kept] =
@@ -113,6 +113,23 @@ test('until the foods have loaded, the menu editor says so and suggests none', a
   await expect(menu.getByRole('alert')).toBeHidden()
   await menu.getByRole('textbox', { name: 'מזון', exact: true }).last().fill('טופ')
   await expect(offered.filter({ hasText: 'טופו' }).first()).toBeVisible()
+})
+
+test('a food that only the console’s own table has is offered there, with its values', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`insert into food_items (name, calories, protein) values ('עוגת הדובדבנים של דורית', 240, 6)`
+  const page = await pageOf('owner')
+  await cardOf(page, 'דנה לוי')
+  await unfold(page, 'תפריט תזונה')
+  const menu = page.locator('#menu')
+  await menu.getByRole('heading', { name: 'בוקר' }).getByRole('button').click()
+  await menu.getByRole('button', { name: '+ הוסף מזון' }).click()
+  await page.keyboard.type('דובדבנים של')
+  await page.getByRole('option', { name: 'עוגת הדובדבנים של דורית' }).click()
+  await page.keyboard.type('200')
+  await expect(menu.getByRole('textbox', { name: 'קלוריות' })).toHaveValue('480')
 })
 
 test('a trainee moves to another coach, who sees the old workouts, and an outdated card undoes nothing', async ({

@@ -3,16 +3,14 @@ import { nameOf } from '../../../domain/address.ts'
 import { refusal } from '../../rows/answers.ts'
 import { changePerson } from '../../rows/latest.ts'
 import type { Person } from '../../shared/libraries/files.ts'
-import { foodSource, menuWriter } from '../../shared/libraries/foods.ts'
+import { menuWriter } from '../../shared/libraries/foods.ts'
 import { type EditedMenu, type MenuPage, newMenu, targetsIn } from '../../shared/menu-editor/menu.ts'
 import { watchMenu } from '../../shared/menu-editor/saving.ts'
 import { storedPlan } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, formOf, openCard, storedElsewhere, traineeRow } from '../trainees/opening.ts'
-
-/** No kosher rule, and seven alternatives at a time. */
-const forOwner = { kosher: false, offered: 7, found: 7 }
+import { ownersFoods } from './library.ts'
 
 /** Whose own foods the menu may contain: those of the trainee's present coach. */
 export const writerOf = recordOf(
@@ -38,7 +36,7 @@ function pageOf(card: Card): MenuPage {
     requireEdit: () => true,
     requireChange: () => true,
     savesItself: () => true,
-    library: foodSource(writerOf(card), forOwner),
+    library: ownersFoods(writerOf(card)),
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
     targets: () => targetsIn(formOf(card).typed),
     setTargets: async (targets) =>

@@ -5,6 +5,8 @@ import { menuEditor, menuHead } from '../../shared/menu-editor/editor.ts'
 import { readMenu } from '../../shared/menu-editor/menu.ts'
 import { fold } from '../../ui/fold.ts'
 import type { Section } from '../../ui/sections.ts'
+import { foodRows } from '../libraries/lists.ts'
+import { wholePage } from '../people.ts'
 import type { Card } from '../trainees/opening.ts'
 import { builtMenus, menuBuilderOn } from './builder.ts'
 import { menuOf, writerOf } from './menu.ts'
@@ -15,11 +17,14 @@ export const menuSection: Section<Card> = {
     const menu = menuOf(card)
     return fold({
       ...menuHead(menu),
-      body: () => [
-        withFoods(writerOf(card), () => nothing),
-        menuEditor(menu),
-        menu.isRead ? menuBuilderOn(card) : nothing,
-      ],
+      body() {
+        foodRows.begin(wholePage)
+        return [
+          withFoods(writerOf(card), () => nothing),
+          menuEditor(menu),
+          menu.isRead ? menuBuilderOn(card) : nothing,
+        ]
+      },
     })
   },
   async load(card) {
