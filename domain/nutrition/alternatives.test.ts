@@ -96,6 +96,15 @@ test('vegetables are proposed only for vegetables, and spices, sweets, pork and 
   expect(names(alternativesFor(bread, meal, 'אורגנו', library(odd)))).toEqual(['אורגנו מיובש'])
 })
 
+test('the same food, prepared in another way, is found by a search but not proposed', () => {
+  const boiled = eaten('חזה הודו מבושל', 150, 30, 0, 3)
+  const states = ['לפני בישול', 'צלוי', 'בגריל'].map((state) => food(`חזה הודו ${state}`, 150, 30, 0, 3))
+  const meal = { meal: 'צהריים', items: [boiled] }
+  const all = library([...states, food('חזה עוף צלוי', 150, 30, 0, 3)])
+  expect(names(alternativesFor(boiled, meal, '', all))).toEqual(['חזה עוף צלוי'])
+  expect(alternativesFor(boiled, meal, 'חזה הודו', all)).toHaveLength(3)
+})
+
 test('light meals get light protein sources, and others only when there are few of them', () => {
   const yogurt = eaten('יוגורט', 59, 10, 3.6, 0.4)
   const breakfast = { meal: 'ארוחת בוקר', items: [yogurt] }

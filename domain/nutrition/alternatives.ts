@@ -5,7 +5,7 @@
 import { onFirstUseFor } from '../on-first-use.ts'
 import { gramsByCalories } from './food-amounts.ts'
 import { isProposed, isVegetable } from './food-category.ts'
-import { findFood, searchFoods } from './food-names.ts'
+import { findFood, foodItself, searchFoods } from './food-names.ts'
 import { type Food, type Foods, valuesIn } from './foods.ts'
 import { foodKosherType, type KosherType, kosherGuard } from './kosher.ts'
 import { energyShares, macroScore } from './macro-score.ts'
@@ -28,6 +28,8 @@ export interface Library {
 
 interface Class {
   food: Food
+  /** From `foodItself`. */
+  itself: string
   type: KosherType
   isLight: boolean
   isVegetable: boolean
@@ -46,6 +48,7 @@ const LIGHT_MEAL = /בוקר|ערב|לילה/
 const classesOf = onFirstUseFor((foods: Foods): Class[] =>
   foods.map((food) => ({
     food,
+    itself: foodItself(food.name),
     type: foodKosherType(food.name),
     isLight: LIGHT_FOOD.test(food.name),
     isVegetable: isVegetable(food.name),
@@ -80,8 +83,12 @@ const best = (choices: Choice[]): Choice[] => choices.sort((a, b) => b.score - a
 
 const alike = (choices: Choice[]): Choice[] => best(choices.filter(({ score }) => score > LEAST_SCORE))
 
-const proposals = (...[item, meal, library, fits]: Parameters<typeof candidates>): Choice[] =>
-  candidates(item, meal, library, (candidate) => candidate.isProposed && fits(candidate))
+/** Leaves out the item's own food in another state: roasted chicken is no alternative to boiled chicken. */
+function proposals(...[item, meal, library, fits]: Parameters<typeof candidates>): Choice[] {
+  const itself = foodItself(item.food)
+  const isOther = (candidate: Class) => candidate.isProposed && candidate.itself !== itself
+  return candidates(item, meal, library, (candidate) => isOther(candidate) && fits(candidate))
+}
 
 function sources(item: MealItem, meal: Meal, role: Role, library: Library): Choice[] {
   const fits = isVegetable(item.food)

@@ -61,6 +61,13 @@ function wordsOf(name: string): Word[] {
 
 const joined = (words: readonly Word[]) => words.map(({ root }) => root).join(' ')
 
+/** Words for how a food is prepared: "before cooking", "boiled", "roasted", "in a pan", "dry", "frozen". */
+const PREPARED = /^(לפנ|בישול|מבושל|צלו|אפו|מטוגנ|קלו|בגריל|במחב|בתנור|יבש|קפוא|טרי)$/
+
+/** Returns what the food is, however it is prepared: the same for "חזה עוף צלוי" and "חזה עוף לפני בישול". */
+export const foodItself = (name: string): string =>
+  joined(wordsOf(name).filter(({ root }) => !PREPARED.test(root)))
+
 /**
  * Tells whether one name starts with the other, in singular or plural: "ביצים" and "ביצה קשה", "כפות" and "כף שטוחה".
  */

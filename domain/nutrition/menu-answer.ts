@@ -5,7 +5,7 @@
 import { recordIn } from '../json.ts'
 import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
-import { findFood } from './food-names.ts'
+import { findFood, foodItself } from './food-names.ts'
 import { type Food, type Foods, valuesIn } from './foods.ts'
 import { foodKosherType, kosherGuard } from './kosher.ts'
 import {
@@ -167,7 +167,8 @@ function fittingAt({ items }: Meal, index: number): (food: Food) => boolean {
   const [own, clashes] = [foodKosherType(food), kosherGuard(items, food)]
   return ({ name }) => {
     const type = foodKosherType(name)
-    return (!own || type === own) && !clashes(type) && isVegetable(name) === isVegetable(food)
+    const isOther = foodItself(name) !== foodItself(food)
+    return isOther && (!own || type === own) && !clashes(type) && isVegetable(name) === isVegetable(food)
   }
 }
 

@@ -33,7 +33,7 @@ function row(menu: EditedMenu, archived: ArchivedMenu): TemplateResult {
     <li class="item">
       <span class="text"><b>${nameOf(archived)}</b><small>${when} · ${counted(meals, 'ארוחה אחת', 'ארוחות')} · ${number(calories)} קק"ל</small></span>
       ${
-        menu.page.mayEdit()
+        menu.page.mayEdit() && menu.page.savesItself() // deputies may not
           ? html`<button class="button small" @click=${press(() => restoreMenu(menu, archived))}>↩ שחזר</button>`
           : nothing
       }

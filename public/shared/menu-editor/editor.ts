@@ -40,6 +40,10 @@ const tools = (menu: EditedMenu): TemplateResult | typeof nothing =>
 
 const wholeMenu = (menu: EditedMenu): MenuItem[] => [
   ...(menu.page.isOwn ? [] : [{ icon: '📋', label: 'העתק יום', run: () => copyMenuDay(menu) }]),
+  ...pageTools(menu),
+]
+
+const pageTools = (menu: EditedMenu): MenuItem[] => [
   ...(menu.page.tools?.(menu) ?? []),
   { icon: '➕', label: 'מוצר למאגר שלי', run: () => menu.page.addFood('') },
 ]
@@ -73,7 +77,7 @@ const firstMeal = (menu: EditedMenu) => html`
     ${
       menu.page.mayEdit()
         ? html`<div class="buttons"><button class="button main" @click=${press(() => addMeal(menu))}>+ הוסף ארוחה</button>
-            ${menu.page.tools?.(menu).map(({ icon, label, run }) => html`<button class="button" @click=${press(run)}>${icon} ${label}</button>`)}
+            ${pageTools(menu).map(({ icon, label, run }) => html`<button class="button" @click=${press(run)}>${icon} ${label}</button>`)}
             ${pasteButtons(menu)}
           </div>`
         : nothing
@@ -87,7 +91,7 @@ const buttonsBelow = (menu: EditedMenu) => html`
     ${pasteButtons(menu)}
     <span class="grow"></span>
     ${
-      menu.page.isOwn
+      menu.page.isOwn || !menu.page.savesItself() // deputies may not
         ? nothing
         : html`
           <button

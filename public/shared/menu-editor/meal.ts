@@ -91,7 +91,7 @@ function tools(menu: EditedMenu, meal: Meal): TemplateResult {
       class="button bare" title=${hint} aria-label=${`${dayLabel(meal)} — ${hint}`}
       aria-expanded=${menu.open.fields === keyOf(meal)} @click=${() => toggleFields(menu, meal)}
     >${dayShort(meal)} ${editIcon}</button>
-    ${menuButton(`עוד ל${meal.meal || 'ארוחה'}`, () => mealTools(menu, meal))}`
+    ${menuButton(['עוד לארוחה', meal.meal].filter(Boolean).join(': '), () => mealTools(menu, meal))}`
 }
 
 /** On a phone only the emoji is shown, to leave room for the meal's name. */

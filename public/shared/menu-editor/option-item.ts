@@ -42,9 +42,8 @@ interface Tools {
 
 function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: Tools): TemplateResult {
   const label = VALUE_LABEL[role]
-  const list = ({ currentTarget }: Event) => {
-    const field = currentTarget as HTMLInputElement
-    const found = field.value.trim() && new Set(searchFoods(field.value, foodsOf(menu)))
+  const list = (field: HTMLInputElement, typed: string) => {
+    const found = typed.trim() && new Set(searchFoods(typed, foodsOf(menu)))
     const foods = roleFoods(role, foodsOf(menu)).filter((food) =>
       found ? found.has(food) : isProposed(food.name),
     )
@@ -59,6 +58,15 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
         },
       })),
     )
+  }
+  /** The present food is selected, so that typing replaces it: the list is that of an empty field. */
+  const enter = (event: Event) => {
+    selectAll(event)
+    list(event.currentTarget as HTMLInputElement, '')
+  }
+  const type = ({ currentTarget }: Event) => {
+    const field = currentTarget as HTMLInputElement
+    list(field, field.value)
   }
   const leave = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
@@ -78,7 +86,7 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
       <span class="quiet">${label}</span>
       <input
         class=${`input grow ${item.manual ? 'by-hand' : ''}`} placeholder=${`מקור ${label}`} aria-label=${`מקור ${label}`}
-        autocomplete="off" .value=${item.food} @focus=${selectAll} @input=${list} @change=${leave}
+        autocomplete="off" .value=${item.food} @focus=${enter} @input=${type} @change=${leave}
       >
       ${
         item.manual

@@ -304,7 +304,7 @@ const page = {
     loaded: async () => {},
     load: async () => {},
   },
-  savesItself: () => false,
+  savesItself: () => true,
   addFood() {},
   setTargets: async () => null,
   showTargets() {},

@@ -60,7 +60,7 @@ const dayTools = (plan: EditedPlan, day: Day): TemplateResult => html`
   <span class="only-desk">${aboutLine(plan, day)}</span>
   ${
     plan.page.mayEdit()
-      ? menuButton(`עוד ל${day.day || 'יום'}`, () => [
+      ? menuButton(['עוד ליום', day.day].filter(Boolean).join(': '), () => [
           { icon: '📋', label: 'העתק אימון', run: () => copyDay(plan, day) },
           { icon: '✕', label: 'הסר', danger: true, run: () => removeDay(plan, day) },
         ])

@@ -36,7 +36,7 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
     <div class="meal-options">
       ${options.map((option, index) => optionView(today, tile, option, index))}
       <ul class="list">${items.map((item, index) => itemView(today, tile, item, index))}</ul>
-      ${!meal.variants && isCoached() ? invitation() : nothing}
+      ${!meal.variants && isCoached() ? invitation(close) : nothing}
       <div>
         <p>סה"כ: <b class=${`num huge ${isEaten ? 'tone good' : ''}`}>${whole(totals.calories)}</b> קק"ל</p>
         <p class="row wrap quiet">
@@ -68,10 +68,16 @@ function optionView(today: Today, tile: Tile, { label, items }: MealOption, inde
 }
 
 /** For meals with a single option: a button to ask the coach for a second one. */
-const invitation = (): TemplateResult => html`
-  <button type="button" class="invitation" @click=${press(openChat)}>
-    אופציה 2 · לגיוון בתפריט — צור קשר עם המאמן שלך <span>💬 פתח צ'אט</span>
-  </button>`
+function invitation(close: () => unknown): TemplateResult {
+  const toChat = async () => {
+    await close()
+    await openChat()
+  }
+  return html`
+    <button type="button" class="invitation" @click=${press(toChat)}>
+      אופציה 2 · לגיוון בתפריט — צור קשר עם המאמן שלך <span>💬 פתח צ'אט</span>
+    </button>`
+}
 
 function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: number): TemplateResult {
   const { calories, protein } = swap ?? item
