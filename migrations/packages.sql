@@ -17,7 +17,7 @@ create table if not exists client_packages (
   created_at     timestamptz not null default now(),
   entry          uuid,
   updated_at     timestamptz not null default now(),
-  months_paid    numeric(10,2) not null default 0      -- the sum of its months that are marked as paid: set by a trigger
+  months_paid    numeric(12,2) not null default 0      -- the sum of its months that are marked as paid: set by a trigger
 );
 create index if not exists idx_packages_client on client_packages (client_email, created_at desc);
 create index if not exists idx_packages_coach on client_packages (coach_email);
