@@ -176,6 +176,7 @@ test('money that comes early, late, in parts or for several things pays the righ
 }) => {
   const now = monthFrom(0)
   await begin(sql, 'רון חצי', 'ליווי חצי שנה', 650, [now])
+  await begin(sql, 'נעם תקופה', 'ליווי חצי שנה', 300, [monthFrom(-1)])
   await begin(sql, 'ים הנחה', 'ליווי 3 חודשים', 666.67, [monthFrom(-1)])
   await begin(sql, 'עדן מוקדם', 'ליווי חודשי', 800, [monthFrom(-2)])
   await begin(sql, 'אור יום', 'ליווי 3 חודשים', 800, [currentDay()])
@@ -189,6 +190,13 @@ test('money that comes early, late, in parts or for several things pays the righ
   await coach.receipt(3900)
   await coach.owes('0', 6)
   expect(await incomeOf(sql, 'רון חצי')).toBe(3900)
+
+  // The whole half year is charged at a lower price with one press, and paid.
+  await coach.open('נעם תקופה')
+  await coach.charge(1500, 'כל התקופה · 6 חודשים')
+  await coach.owes('1,500', 0)
+  await coach.pay(1500)
+  await coach.owes('0', 6)
 
   // Two of three months are charged at a lower price, and paid.
   await coach.open('ים הנחה')
@@ -278,7 +286,12 @@ test('what was charged twice, too high, or not at all can be put right', async (
   await expect(dialog.getByRole('radio', { name: /^החוב שאופס ב-/ })).toBeHidden()
   await panel.keyboard.press('Escape')
   await coach.owes('0', 0)
-  await coach.mark()
+  // The coach presses the month that nobody asks for, and is warned. Marked after all, it is paid.
+  await panel.locator('#payments').getByRole('button', { name: 'סמן שולם' }).first().click()
+  await expect(dialog).toContainText('החודש הזה לא לגבייה. שולם בכל זאת?')
+  await dialog.getByRole('button', { name: 'לא', exact: true }).click()
+  await coach.owes('0', 0)
+  await coach.mark('כן, שולם')
   await coach.owes('0', 1)
 
   // A punch card is bought and paid beside the coaching. The month costs what it costs.

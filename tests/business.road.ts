@@ -164,6 +164,14 @@ test('a trainee whose coaching has ended is offered the coach’s new price, and
   await offer.getByRole('button', { name: '💳 בחר מסלול' }).dblclick()
   expect(decodeURIComponent((await chat).url())).toContain('777 ₪')
   await expect(offer.getByRole('button', { name: '✓ נשלח' })).toBeDisabled()
+  const again = await secondTab(app)
+  await again.getByRole('button', { name: '🔄 חדש ליווי' }).first().click()
+  await again
+    .getByRole('listitem')
+    .filter({ hasText: '777 ₪' })
+    .getByRole('button', { name: '💳 בחר מסלול' })
+    .click()
+  await notice(again, 'כבר ביקשת את המסלול הזה')
   const requests = await sql`select status, plan_months from coach_sales where plan_price = 777`
   expect(requests.map((row) => ({ ...row }))).toEqual([{ status: 'lead', plan_months: 1 }])
 

@@ -270,7 +270,7 @@ test('a receipt for a payment that is already recorded takes nothing more off th
   const issue = dialog.getByRole('button', { name: 'הנפק והדפס' })
   await issue.click()
   await expect(dialog).toContainText('יש לבחור אם התשלום כבר רשום')
-  await dialog.getByRole('radio', { name: /^כן, התשלום מ-/ }).click()
+  await dialog.getByRole('button', { name: /^130 ₪/ }).click()
   await issue.click()
   await expect(dialog).toBeHidden()
   await expect(balance(panel)).toContainText('350 ₪')
@@ -377,6 +377,72 @@ test('marking a month writes only what isn’t recorded yet', async ({ panel, sq
   expect(await sums(sql, adi)).toMatchObject({ owed: 0, income: income + 180 })
 })
 
+test('a month that is paid a few days early is recorded with one answer, and nobody asks for it again', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  await openMonth(sql)
+  await sql`insert into client_debt_transactions ${sql({ client_email: adi, coach_email: roni, type: 'payment', amount: 480, txn_date: '2026-12-04' })}`
+  await openTrainee(panel, 'עדי שלום')
+  await unfold(panel, 'קבלות')
+  await panel.getByRole('button', { name: '+ הנפק קבלה' }).click()
+  const dialog = panel.getByRole('dialog')
+  await dialog.getByLabel('סכום (₪) *').fill('490')
+  await dialog.getByLabel('תיאור השירות *').fill('ליווי')
+  await expect(dialog).toContainText('הכול שולם. התשלום האחרון: 480 ₪, 4.12.2026')
+  await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await expect(dialog).toContainText('יש לבחור על מה התשלום')
+  await dialog.getByRole('radio', { name: 'תשלום מראש' }).click()
+  await dialog.getByLabel('סכום (₪) *').fill('480')
+  await dialog.getByRole('button', { name: 'לא, זה תשלום נוסף' }).click()
+  await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await expect(dialog).toContainText('נשמרה')
+  await expect(dialog).not.toContainText('קוזז מהחוב')
+
+  await sql`update clients set auto_renew = true, coaching_start = coaching_start - 31, coaching_end = ${currentDay()}::date - 1 where email = ${adi}`
+  await sql`select run_auto_renewals()`
+  await panel.reload()
+  await unfold(panel, 'מצב כספי')
+  await expect(balance(panel)).toContainText('אין חוב')
+  await expect(list(panel).getByRole('listitem').filter({ hasText: 'עדי שלום' })).not.toContainText('₪')
+  await unfold(panel, 'לוח תשלומים')
+  await expect(line(panel, 'payments').getByRole('button', { name: 'סמן שולם' })).toHaveCount(0)
+  const app = await pageOf('tired')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: '💳 תשלומים' }).click()
+  await expect(app.locator('#debt-card-client .key-figures')).toContainText('🟢 אין חוב')
+})
+
+test('money that came in two halves gets one receipt, and another payment of the same sum gets its own', async ({
+  panel,
+  sql,
+}) => {
+  await openMonth(sql)
+  const half = { client_email: adi, coach_email: roni, type: 'payment', amount: 240, category: 'מזומן' }
+  await sql`insert into client_debt_transactions ${sql([half, half, { ...half, amount: 480 }])}`
+  const before = await sums(sql, adi)
+  await openTrainee(panel, 'עדי שלום')
+  await unfold(panel, 'לוח תשלומים')
+  await line(panel, 'payments').getByRole('button', { name: 'בלי קבלה' }).click()
+  const dialog = panel.getByRole('dialog').last()
+  const halves = dialog.getByRole('button', { name: /^240 ₪/ })
+  await halves.and(dialog.locator('[aria-pressed=false]')).click()
+  await expect(dialog.getByLabel('סכום (₪) *')).toHaveValue('480')
+  await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await expect(dialog).toBeHidden()
+  expect(await sums(sql, adi)).toEqual({ ...before, income: before.income + 480 })
+
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הצג פירוט' }).click()
+  await expect(dialog.getByText(/קבלה R-/)).toHaveCount(2)
+  await dialog.getByRole('button', { name: 'בלי קבלה' }).click()
+  await dialog.getByLabel('תיאור השירות *').fill('ליווי')
+  await dialog.getByRole('button', { name: 'הנפק והדפס' }).click()
+  await expect(dialog.getByText(/קבלה R-/)).toHaveCount(3)
+  await expect(dialog.getByRole('button', { name: 'בלי קבלה' })).toHaveCount(0)
+})
+
 test('a receipt prints on one page with the data of its day, and a cancelled one has a stamp', async ({
   panel,
   sql,
@@ -409,7 +475,7 @@ test('a receipt prints on one page with the data of its day, and a cancelled one
     await panel.getByRole('menuitem', { name: what }).click()
   }
   await choose('✕ בטל')
-  await expect(dialog).toContainText('• החוב שקוזז יוחזר ללקוח')
+  await expect(dialog).toContainText('• גם החיוב שנרשם עם הקבלה יימחק')
   await dialog.getByRole('button', { name: 'השאר' }).click()
   await expect(row).not.toContainText('מבוטלת')
   await choose('✕ בטל')

@@ -32,7 +32,7 @@ const topSheet = (): Element | undefined =>
 
 type Changes = Change | readonly Change[]
 
-interface Options {
+export interface PressOptions {
   /** Names the press, if its changes look like those of other presses: two messages, two builds of a plan. */
   name?: string
   /**
@@ -46,16 +46,16 @@ interface Options {
 /** Makes one change. If it affects no row, it is refused. */
 export function once<Data>(
   change: Change & PromiseLike<Answer<Data>>,
-  options?: Options,
+  options?: PressOptions,
 ): Promise<Answer<Data>>
 /** Makes several changes in one transaction. */
 export function once<const All extends readonly Change[]>(
   changes: All,
-  options?: Options,
+  options?: PressOptions,
 ): Promise<Answer<DataOfAll<All>>>
 export async function once(
   changes: Changes,
-  { name: kind = kindOf(changes), again }: Options = {},
+  { name: kind = kindOf(changes), again }: PressOptions = {},
 ): Promise<Answer<unknown>> {
   const anyway = () => once(changes as Change[], { name: kind, again: false })
   const { data: last, error } = await settle(kind)

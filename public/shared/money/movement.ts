@@ -16,13 +16,14 @@ const marks: Readonly<Record<string, unknown>> = {
 export const signed = (amount: number): TemplateResult =>
   html`<bdi dir="ltr">${amount < 0 ? '-' : '+'}${sumText(Math.abs(amount))}</bdi> ₪`
 
-export function movement(row: DebtTransaction, actions?: unknown): TemplateResult {
+/** `receipt`: what is to be said about a payment's receipt. */
+export function movement(row: DebtTransaction, actions?: unknown, receipt?: unknown): TemplateResult {
   const { type, status, category, description, note, txn_date, amount } = row
   const isCharge = type === 'charge'
   return listRow({
     title: [category, description].filter(Boolean).join(' · ') || (isCharge ? 'חיוב' : 'תשלום'),
     note: html`${txn_date ? date(txn_date) : '—'} · ${isCharge ? 'חיוב' : 'תשלום'}${marks[status] ?? nothing}`,
-    more: note,
+    more: receipt ? html`${receipt} ${note}` : note,
     value: signed(isCharge ? amount : -amount),
     gone: status === 'rejected',
     actions,

@@ -18,7 +18,7 @@ import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type Money, money, paidMonths } from '../../money.ts'
 import { panel } from '../../state.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
-import { mayRecord, type Purpose, purposeField, purposeOn, purposeParameters } from '../purpose.ts'
+import { type Purpose, purposeField, purposeOn, purposeParameters } from '../purpose.ts'
 import { asksForMonths, type Charge, chargedMonths } from './charged-months.ts'
 
 type Kind = 'charge' | 'payment'
@@ -98,7 +98,6 @@ async function save(card: Card, read: Money, draft: Draft): Promise<void> {
   if (!amount || Math.round(amount * 100) <= 0) return toast('הכנס סכום תקין', 'err')
   const entry = kind === 'charge' ? chargeOf(card, read, draft) : paymentOf(card, read, draft)
   if (!entry) return toast('בחר על מה', 'err')
-  if (kind === 'payment' && !(await mayRecord(read, draft))) return
   const answer = await once(entry)
   if (storedBefore(answer) !== undefined) await sheet?.close() // the card shows the row, which can be deleted and written again
   if (!accepted(answer)) return void (isUnanswered(answer) || money.load(card)) // the months may have changed

@@ -12,6 +12,7 @@ import { openSheet } from '../../../ui/sheet.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
 import { type DebtTransaction, type Money, money } from '../../money.ts'
+import { offerReceipt } from '../receipts/issue.ts'
 import { approveDebtClaim, deleteDebtTransaction, rejectDebtClaim } from './decide.ts'
 
 export function openDebtBreakdown(card: Card): void {
@@ -23,7 +24,7 @@ export function openDebtBreakdown(card: Card): void {
 
 function renderDebtBreakdownBody(
   card: Card,
-  { ledger, balance, open_months }: Money,
+  { ledger, receipts, balance, open_months }: Money,
   opening: object,
 ): TemplateResult {
   if (!ledger.length) return empty({ icon: '📋', text: 'אין תנועות חוב עדיין' })
@@ -35,8 +36,15 @@ function renderDebtBreakdownBody(
       { value: inShekels(paid), label: 'סה"כ שולם' },
     ])}
     ${open_months ? html`<p class="quiet">${OPEN_MONTHS} · <span class="num">${inShekels(open_months)}</span></p>` : nothing}
-    <ul class="list">${shown.map((row) => movement(row, actions(card, row)))}</ul>
+    <ul class="list">${shown.map((row) => movement(row, actions(card, row), receiptOf(card, row, receipts)))}</ul>
     ${more}`
+}
+
+/** Names the receipt of a payment, unless its note does, or offers one. */
+function receiptOf(card: Card, row: DebtTransaction, receipts: Money['receipts']): unknown {
+  if (row.by_receipt) return undefined
+  const receipt = receipts.find(({ id }) => id === row.receipt_id)
+  return receipt ? html`קבלה <bdi dir="ltr">${receipt.receipt_number}</bdi>` : offerReceipt(card, row)
 }
 
 const actions = (card: Card, row: DebtTransaction): unknown =>

@@ -1,5 +1,5 @@
 /** Asks which months a charge is for. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { hasPeriod, periodOf } from '../../../../domain/coaching-period.ts'
 import { COACHING } from '../../../../domain/debts.ts'
 import { planMonths } from '../../../../domain/prices.ts'
@@ -9,6 +9,7 @@ import { firstFew } from '../../../ui/first-few.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Card } from '../../card.ts'
 import type { Money } from '../../money.ts'
+import { chip, chipGroup } from '../chips.ts'
 
 export interface Charge {
   /** The ids of the months. Empty: the next period. Null: something else. Undefined until the coach has said so. */
@@ -31,23 +32,25 @@ export function chargedMonths(
   type: (change: Charge) => void,
 ): TemplateResult {
   const { forMonths } = draft
-  const chip = (text: string, isChosen: boolean, next: Charge['forMonths']) => html`
-    <button type="button" class="chip" aria-pressed=${isChosen} @click=${() => type({ forMonths: next })}>${text}</button>`
-  const months = chargeableMonths(payments, ledger, periodStart(card))
+  const answer = (text: string, isChosen: boolean, next: Charge['forMonths']) =>
+    chip(text, isChosen, () => type({ forMonths: next }))
+  const start = periodStart(card)
+  const months = chargeableMonths(payments, ledger, start)
+  const period = months.filter((month) => month.period === start).map(({ id }) => id)
+  const isWhole = forMonths?.length === period.length && period.every((id) => forMonths.includes(id))
   const { shown, more } = firstFew(draft, months, 4, 'חודשים')
-  return html`
-    <div class="choice" role="group" aria-label="על מה?">
-      <span class="label" aria-hidden="true">על מה?</span>
-      <div class="chips">
-        ${shown.map(({ id, period_start, charge_id, amount }) => {
-          const isChosen = !!forMonths?.includes(id)
-          const next = isChosen ? forMonths!.filter((month) => month !== id) : [...(forMonths ?? []), id]
-          const instead = charge_id === null ? '' : ` · במקום ${inShekels(amount)}`
-          return chip(monthYear(period_start) + instead, isChosen, next.length ? next : undefined)
-        })}
-        ${more}
-        ${chip('התקופה הבאה', forMonths?.length === 0, [])}
-        ${chip('משהו אחר', forMonths === null, null)}
-      </div>
-    </div>`
+  return chipGroup(
+    'על מה?',
+    html`
+      ${period.length > 1 ? answer(`כל התקופה · ${period.length} חודשים`, isWhole, isWhole ? undefined : period) : nothing}
+      ${shown.map(({ id, period_start, charge_id, amount }) => {
+        const isChosen = !!forMonths?.includes(id)
+        const next = isChosen ? forMonths!.filter((month) => month !== id) : [...(forMonths ?? []), id]
+        const instead = charge_id === null ? '' : ` · במקום ${inShekels(amount)}`
+        return answer(monthYear(period_start) + instead, isChosen, next.length ? next : undefined)
+      })}
+      ${more}
+      ${answer('התקופה הבאה', forMonths?.length === 0, [])}
+      ${answer('משהו אחר', forMonths === null, null)}`,
+  )
 }

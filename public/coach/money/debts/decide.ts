@@ -58,7 +58,10 @@ export async function decideClaim(
 }
 
 export async function deleteDebtTransaction(card: Card, { id }: DebtTransaction): Promise<void> {
-  if (!requireEdit() || !(await ask('למחוק תנועה זו?', { yes: 'מחק', danger: true }))) return
+  if (!requireEdit()) return
+  const charge = money.of(card)?.ledger.find(({ with_payment }) => with_payment === id)
+  const more = charge ? `\n\nגם החיוב שנרשם איתה יימחק: ${inShekels(charge.amount)}` : ''
+  if (!(await ask(`למחוק תנועה זו?${more}`, { yes: 'מחק', danger: true }))) return
   const answer = await once(sb.from('client_debt_transactions').delete().eq('id', id))
   if (!succeeded(answer, 'התנועה כבר נמחקה')) return void money.load(card)
   await money.load(card)

@@ -4,7 +4,7 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
-import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
+import { isDropped, scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, monthName, monthYear, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -15,7 +15,7 @@ import { recordOf, type Section } from '../../../ui/sections.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
 import { type Money, money, moneyLine, type Payment } from '../../money.ts'
-import { openReceiptModal } from '../receipts/issue.ts'
+import { offerReceipt } from '../receipts/issue.ts'
 import { missingDetails } from '../receipts/missing-details.ts'
 import { dropMonths, togglePayment } from './mark.ts'
 import './payments.css'
@@ -60,7 +60,7 @@ function schedule(card: Card, read: Money): TemplateResult {
   const months = monthsOf(card, read).current
   if (!months.length) return html`${earlierLine(card, read)}`
   const { paidCount, count, paid, total } = scheduleSums(months)
-  const next = months.find((month) => !month.paid && !month.is_dropped)
+  const next = months.find((month) => !month.paid && !isDropped(month))
   const from = shownFrom(card)
   from.day ??= months.at(
     Math.max(0, (next ? months.indexOf(next) : months.length) - PAID_IN_SIGHT),
@@ -103,12 +103,12 @@ function earlierLine(card: Card, read: Money): unknown {
 const isThisYear = (day: string): boolean => day.startsWith(currentDay().slice(0, 4))
 
 function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown {
-  const { seq, total, period_start, period_end, amount, paid, paid_at, is_dropped } = month
+  const { seq, total, period_start, period_end, amount, paid, paid_at } = month
   const paidOn =
     paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
   return listRow({
     title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
-    note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${is_dropped ? ' · לא לגבייה' : paidOn}`,
+    note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${isDropped(month) ? ' · לא לגבייה' : paidOn}`,
     more: withoutReceipt(card, read, month),
     value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
     actions: mark(card, month, isNext),
@@ -119,8 +119,7 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
 function withoutReceipt(card: Card, { ledger }: Money, { id, paid }: Payment): unknown {
   const payment =
     paid && ledger.find(({ type, for_months }) => type === 'payment' && for_months?.includes(id))
-  if (!payment || payment.receipt_id) return undefined
-  return html`<button class="button small" ?disabled=${!mayEdit()} @click=${() => openReceiptModal(card, payment)}>🧾 בלי קבלה</button>`
+  return payment ? offerReceipt(card, payment) : undefined
 }
 
 /** Renders the button that marks a month as paid or unpaid. Deputies can mark a month, but not undo it. */

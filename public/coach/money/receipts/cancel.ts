@@ -5,7 +5,7 @@ import { inShekels } from '../../../ui/numbers.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { NO_ACCESS, requireEdit } from '../../edit-rights.ts'
-import { changeMoney, money, type Receipt } from '../../money.ts'
+import { changeMoney, type DebtTransaction, money, type Receipt } from '../../money.ts'
 
 const refusals: Readonly<Record<string, string>> = {
   forbidden: NO_ACCESS,
@@ -17,8 +17,7 @@ const refusals: Readonly<Record<string, string>> = {
 export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void> {
   const { id, cancelled_at } = receipt
   if (cancelled_at) return
-  const hasPayment = (money.of(card)?.ledger ?? []).some((row) => row.receipt_id === id && row.by_receipt)
-  const change = await askToCancel(receipt, hasPayment)
+  const change = await askToCancel(receipt, money.of(card)?.ledger ?? [])
   if (!change) return
   changeMoney(card, ({ receipts }) => ({
     receipts: receipts.map((row) => (row.id === id ? { ...row, ...change } : row)),
@@ -26,21 +25,30 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
   await money.load(card)
 }
 
+type Movement = Pick<DebtTransaction, 'id' | 'receipt_id' | 'by_receipt' | 'with_payment'>
+
+/** Says what happens to the trainee's debt. */
+function effectOf(receipt: number, ledger: readonly Movement[]): string {
+  const payment = ledger.find(({ receipt_id, by_receipt }) => receipt_id === receipt && by_receipt)
+  if (!payment) return 'החוב של הלקוח לא ישתנה'
+  const isCharged = ledger.some(({ with_payment }) => with_payment === payment.id)
+  return isCharged ? 'גם החיוב שנרשם עם הקבלה יימחק' : 'החוב שקוזז יוחזר ללקוח'
+}
+
 /**
- * Asks for the reason and cancels the receipt. `hasPayment`: whether the receipt recorded a payment that is still in the
- * trainee's account. Returns the receipt's new values: none if it was already cancelled, or undefined if the coach kept it
- * or no answer came.
+ * Asks for the reason and cancels the receipt. `ledger`: the trainee's account. Returns the receipt's new values: none if it
+ * was already cancelled, or undefined if the coach kept it or no answer came.
  */
 export async function askToCancel(
   { id, receipt_number, amount }: Pick<Receipt, 'id' | 'receipt_number' | 'amount'>,
-  hasPayment: boolean,
+  ledger: readonly Movement[],
 ): Promise<Partial<Receipt> | undefined> {
   if (!requireEdit()) return undefined
   const unbroken = receipt_number.replaceAll('-', '\u2060-\u2060') // keeps phones from wrapping it
   const question = `לבטל את קבלה ${unbroken} על ${inShekels(amount)}?
 
 • הסכום יירד מההכנסות ומהמאזן
-• ${hasPayment ? 'החוב שקוזז יוחזר ללקוח' : 'החוב של הלקוח לא ישתנה'}
+• ${effectOf(id, ledger)}
 • הקבלה תישמר מסומנת כמבוטלת (לתיעוד)`
   // The same window asks for the reason. Closing it cancels nothing.
   const reason = await askText(question, {

@@ -25,14 +25,12 @@ async function printAgain({ id }: Listed): Promise<void> {
 }
 
 async function cancel(receipt: Listed, reload: () => unknown): Promise<void> {
-  const { id, client_email } = receipt
-  const payments = sb
+  const { client_email } = receipt
+  const { data, error } = await sb
     .from('client_debt_transactions')
-    .select('id')
-    .eq('receipt_id', id)
-    .eq('by_receipt', true)
-  const { data, error } = await payments
+    .select('id,receipt_id,by_receipt,with_payment')
+    .eq('client_email', client_email)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (!(await askToCancel(receipt, data.length > 0))) return
+  if (!(await askToCancel(receipt, data))) return
   await Promise.all([reload(), traineeOf(client_email) && reloadMoneyOf(client_email)])
 }
