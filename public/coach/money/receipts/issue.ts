@@ -47,6 +47,8 @@ interface Draft extends Dated {
   purpose?: Purpose
   message: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
+  /** What the trainee owed at the first press. Its answer may get lost, and the card then shows the new debt already. */
+  debt?: number
   /** How a press without an answer was sent. The next one follows it, also if the receipt is for something else by then. */
   press?: PressOptions
   sheet?: Dialog
@@ -225,6 +227,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   const tell = (text: string, kind: 'busy' | 'ok' | 'err') => update(draft, { message: { text, kind } })
   const problem = problemOf(read, draft)
   if (problem) return tell(problem, 'err')
+  draft.debt ??= openDebt(read.balance)
   tell('שומר קבלה...', 'busy')
   const { amount, description, method, notes, payments } = draft
   const isRecorded = !!payments?.length
@@ -257,7 +260,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   void money.load(card).then((now) => {
     if (isRecorded || !now) return
     const payment = now.ledger.find(({ receipt_id }) => receipt_id === receipt.id)
-    const isDeducted = openDebt(now.balance) < openDebt(read.balance)
+    const isDeducted = openDebt(now.balance) < draft.debt!
     tell(saved + (isDeducted ? ' · קוזז מהחוב' : '') + paidMonths(card, payment), 'ok')
   })
   try {
