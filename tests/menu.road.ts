@@ -294,7 +294,7 @@ test('an edit that could not be saved waits, and leaving the card asks first', a
   await press(menu(panel), 'כל יום')
   await panel.route(/nutrition_plans/, (route) => route.abort())
   await menu(panel).getByLabel('שם ארוחה').fill('בוקר טוב')
-  await notice(panel, 'שגיאה בשמירה')
+  await notice(panel, 'שגיאה בשמירה: אין חיבור לשרת')
   await expect(menu(panel)).toContainText('יש שינויים שלא נשמרו')
   await panel.getByRole('button', { name: 'בית' }).first().click()
   await press(panel.getByRole('dialog'), 'הישאר')

@@ -205,7 +205,7 @@ test('a plan whose save got no answer is not taken for somebody else’s by the 
   await press(plan, 'הוסף יום')
   await panel.keyboard.type('יום בבריכה')
   await press(plan, 'שמור תוכנית')
-  await notice(panel, 'שגיאה בשמירה')
+  await notice(panel, 'שגיאה בשמירה: אין חיבור לשרת')
   mend()
   await plan.getByLabel('שם יום').last().fill('יום בבריכה הגדולה')
   await press(plan, 'שמור תוכנית')

@@ -16,7 +16,7 @@ import {
   targetsIn,
 } from '../shared/menu-editor/menu.ts'
 import { watchMenu } from '../shared/menu-editor/saving.ts'
-import { type Saved, storedPlan } from '../shared/plans/stored.ts'
+import { type Saved, storedPlan, tellSaved } from '../shared/plans/stored.ts'
 import { openDemoPicker } from '../shared/training-editor/demo.ts'
 import { type EditedPlan, newPlan, type PlanPage, storedPlans } from '../shared/training-editor/plan.ts'
 import { watchPlan } from '../shared/training-editor/saving.ts'
@@ -78,8 +78,7 @@ async function savePaid<Saves extends Saved<'training_plans' | 'nutrition_plans'
   const sent = [...unpaid[kind]]
   const saved = await save(idsOf(sent))
   if (saved.how === 'saved') unpaid[kind] = unpaid[kind].filter((charge) => !sent.includes(charge))
-  if (!silent && saved.how === 'saved') toast(kind === 'plan' ? 'תוכנית נשמרה ✓' : 'תפריט נשמר ✓')
-  if (!silent && saved.how === 'failed') toast(`שגיאה בשמירה: ${saved.error?.message ?? 'לא נשמר'}`, 'err')
+  if (!silent) tellSaved(saved, kind === 'plan' ? 'תוכנית נשמרה ✓' : 'תפריט נשמר ✓')
   return saved
 }
 

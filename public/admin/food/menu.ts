@@ -6,7 +6,7 @@ import type { Person } from '../../shared/libraries/files.ts'
 import { menuWriter } from '../../shared/libraries/foods.ts'
 import { type EditedMenu, type MenuPage, newMenu, targetsIn } from '../../shared/menu-editor/menu.ts'
 import { watchMenu } from '../../shared/menu-editor/saving.ts'
-import { storedPlan } from '../../shared/plans/stored.ts'
+import { storedPlan, tellSaved } from '../../shared/plans/stored.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { type Card, formOf, openCard, storedElsewhere, traineeRow } from '../trainees/opening.ts'
@@ -44,8 +44,7 @@ function pageOf(card: Card): MenuPage {
     showTargets: (targets) => storedElsewhere(card, targets),
     async save(menu, silent, _isNew, targets) {
       const saved = await document.save(menu, targets)
-      if (!silent && saved.how === 'saved') toast('תפריט נשמר ✓')
-      if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
+      if (!silent) tellSaved(saved, 'תפריט נשמר ✓')
       return saved
     },
   }

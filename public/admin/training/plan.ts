@@ -2,13 +2,12 @@
 import { html } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
 import { settings } from '../../settings.ts'
-import { storedPlan } from '../../shared/plans/stored.ts'
+import { storedPlan, tellSaved } from '../../shared/plans/stored.ts'
 import { copyTool } from '../../shared/training-editor/clipboards.ts'
 import { changeExercise, type EditedPlan, newPlan, type PlanPage } from '../../shared/training-editor/plan.ts'
 import { watchPlan } from '../../shared/training-editor/saving.ts'
 import { switchField, textField } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
-import { toast } from '../../ui/toast.ts'
 import { type Card, openCard, traineeRow } from '../trainees/opening.ts'
 import {
   exerciseLibrary,
@@ -55,8 +54,7 @@ function pageOf(card: Card): PlanPage {
     tools: (plan) => (plan.now.active.length ? [copyTool(plan)] : []),
     async save({ active, archive }, silent) {
       const saved = await document.save({ plan: { active: toStoredDays(active), archive } })
-      if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
-      if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
+      if (!silent) tellSaved(saved, 'תוכנית נשמרה ✓')
       return saved
     },
   }

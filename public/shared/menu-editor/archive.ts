@@ -54,5 +54,5 @@ async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<vo
   if (!restored) return toast('שגיאה בשחזור: התפריט כבר לא בארכיון', 'err')
   const why = await storeInstead(menu, restored)
   if (why === null) toast('התפריט שוחזר ✓')
-  else if (why) toast(`שגיאה בשחזור: ${why}`, 'err')
+  else if (why) toast(why, 'err')
 }

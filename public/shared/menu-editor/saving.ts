@@ -2,6 +2,7 @@
  * Saves menus automatically: shortly after the last edit, when the trainee's card is closed, and when the page goes to
  * the background, where a phone may end it without notice. A failed save is reported, and retried with the next one.
  */
+import type { Failure } from '../../../backend/client/client.ts'
 import { type ArchivedMenu, withMealNames } from '../../../domain/nutrition/menu.ts'
 import type { MenuWithTargets } from '../../../domain/nutrition/menu-archive.ts'
 import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
@@ -10,6 +11,7 @@ import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { waitForLibrary } from '../libraries/late.ts'
+import { notSaved } from '../plans/stored.ts'
 import {
   changeMenu,
   type EditedMenu,
@@ -39,6 +41,8 @@ interface Saving {
   running: number
   /** The last save failed, and no other is scheduled. */
   hasFailed: boolean
+  /** Why the last save failed. */
+  error?: Failure
   /** The version for which "✓ נשמר" is shown. */
   shownAsSaved: MenuDocument | null
 }
@@ -83,7 +87,7 @@ export async function saveNow(menu: EditedMenu): Promise<boolean> {
   const { isPending } = saving
   const how = await (isPending ? store(menu, true) : saving.last)
   if (isPending && how === 'saved') tellSaved(menu, saving)
-  if (isPending && how === 'failed') toast('שגיאה בשמירה', 'err')
+  if (isPending && how === 'failed') toast(notSaved(saving.error), 'err')
   return how === 'saved' || how === 'theirs'
 }
 
@@ -138,7 +142,7 @@ export async function storeInstead(
     const before = menu.now
     const stored = await targetsToStore(menu, targets ?? targetsOfMenu({ plan, day_targets }))
     const answer = await menu.page.document.save({ plan, archive, day_targets }, stored)
-    if (answer.how === 'failed') why = answer.error?.message ?? 'לא נשמר'
+    if (answer.how === 'failed') why = notSaved(answer.error, 'שגיאה בשחזור')
     if (answer.how !== 'saved') return answer
     const written = menu.now
     replaceMenu(menu, plan, { archive, day_targets })
@@ -160,6 +164,7 @@ function inTurn(menu: EditedMenu, work: () => Promise<MenuSaved>): Promise<How> 
     const answer = await work()
     if (answer.how === 'theirs') openTheirs(menu, answer.stored)
     saving.hasFailed = answer.how === 'failed' || answer.how === 'undecided'
+    saving.error = answer.how === 'failed' ? answer.error : undefined
     // If a newer edit is already pending, its save includes these changes.
     if (saving.hasFailed) saving.isPending ||= menu.page.savesItself() && isUnsaved(menu)
     return answer.how

@@ -3,11 +3,12 @@
  * whole, and may be open in several places: on the coach's computer and phone, with a deputy, with the trainee. So each
  * save names the version it started from. If another version was stored since, the user chooses which one stays.
  */
-import type { Answer, Failure, Tables } from '../../../backend/client/client.ts'
+import { type Answer, type Failure, NOT_ALLOWED, type Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { isTemporary, isThereAlready } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
 import { choose } from '../../ui/ask.ts'
+import { toast } from '../../ui/toast.ts'
 
 const kinds = {
   training_plans: { kind: 'training', changed: (whose: string) => `תוכנית האימונים${whose} השתנתה בינתיים` },
@@ -25,6 +26,16 @@ export type Saved<T extends Table> =
   | { how: 'theirs'; stored: Row<T> }
   /** The user closed the question: nothing was stored, and the next save asks again. */
   | { how: 'undecided' }
+
+/** Says why a plan or menu was not stored. `what` begins the message. */
+export const notSaved = (error?: Failure, what = 'שגיאה בשמירה'): string =>
+  `${what}: ${error?.message ?? NOT_ALLOWED}`
+
+/** Tells the user how a save ended. In the other two cases they have just answered a question about it. */
+export function tellSaved(saved: Saved<Table>, done: string): void {
+  if (saved.how === 'saved') toast(done)
+  if (saved.how === 'failed') toast(notSaved(saved.error), 'err')
+}
 
 /** The stored plan behind an open editor. Each opening of an editor needs its own. */
 export interface StoredPlan<T extends Table> {

@@ -15,6 +15,7 @@ import { date } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { toast } from '../../ui/toast.ts'
+import { notSaved } from '../plans/stored.ts'
 import { changePlan, type EditedPlan } from './plan.ts'
 import { saveTraining } from './saving.ts'
 
@@ -85,5 +86,5 @@ async function deleteArchiveBlock(plan: EditedPlan, index: number): Promise<void
 async function store(plan: EditedPlan, done: string, failed = 'שגיאה בשמירה'): Promise<void> {
   const isSaved = await saveTraining(plan, true)
   if (isSaved) toast(done)
-  else if (isSaved === false) toast(failed, 'err')
+  else if (isSaved === false) toast(plan.error ? notSaved(plan.error, failed) : failed, 'err')
 }

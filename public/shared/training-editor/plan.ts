@@ -3,6 +3,7 @@
  * reaches another trainee's plan. Whatever differs between pages comes in through `PlanPage`. Days and exercises are
  * replaced, never mutated.
  */
+import type { Failure } from '../../../backend/client/client.ts'
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { type Day, type Exercise, openDays, readPlan, type StoredDay } from '../../../domain/training/plan.ts'
@@ -53,6 +54,8 @@ export interface EditedPlan {
   now: OpenPlan
   /** The plan as it was last read or saved. */
   stored: OpenPlan
+  /** Why the last save failed. Missing if it didn't, or if the reason isn't known. */
+  error?: Failure
   /** A draft found on this device, which the user can continue or delete. */
   draft: Draft | null
   /** Key of the exercise or day whose fields are open. Only one is open at a time; 0 means none. */

@@ -19,6 +19,7 @@ export async function saveTraining(plan: EditedPlan, silent = false): Promise<bo
   if (!page.library.isWhole()) await waitForLibrary(page.library)
   const { now } = plan
   const answer = await page.save({ ...now, active: withDayNames(now.active) }, silent)
+  plan.error = answer.how === 'failed' ? answer.error : undefined
   if (answer.how === 'theirs') openTheirs(plan, answer.stored.plan)
   if (answer.how === 'theirs' || answer.how === 'undecided') return null
   // The page may have stored the plan with videos and cues added. The editor keeps it as the user wrote it.

@@ -2,8 +2,7 @@
 import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import type { MenuPage, MenuSaved } from '../../../shared/menu-editor/menu.ts'
-import { type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
-import { toast } from '../../../ui/toast.ts'
+import { type StoredPlan, storedPlan, tellSaved } from '../../../shared/plans/stored.ts'
 import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
@@ -40,8 +39,6 @@ export async function saveNutritionFor(
   const charges = chargesOf(card, 'menu')
   const saved = await document.save({ ...menu, charges }, targets)
   if (saved.how === 'saved') resultIsStored(card, 'menu')
-  if (silent) return saved
-  if (saved.how === 'saved') toast('תפריט נשמר ✓')
-  if (saved.how === 'failed') toast('שגיאה בשמירה', 'err')
+  if (!silent) tellSaved(saved, 'תפריט נשמר ✓')
   return saved
 }

@@ -5,7 +5,7 @@ import type { OpenPlan } from '../../../../domain/training/archive.ts'
 import { enrichPlanForSave, withOwnVideos } from '../../../../domain/training/exercise-media.ts'
 import { type Day, openDays, readDays } from '../../../../domain/training/plan.ts'
 import { exerciseSource, libraryForSave } from '../../../shared/libraries/exercises.ts'
-import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
+import { type Saved, type StoredPlan, storedPlan, tellSaved } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
 import { copyTool } from '../../../shared/training-editor/clipboards.ts'
 import { openDemoPicker } from '../../../shared/training-editor/demo.ts'
@@ -20,7 +20,6 @@ import { watchPlan } from '../../../shared/training-editor/saving.ts'
 import { jumpTo } from '../../../ui/fold.ts'
 import type { MenuItem } from '../../../ui/menu.ts'
 import { recordOf } from '../../../ui/sections.ts'
-import { toast } from '../../../ui/toast.ts'
 import { type Card, cardIsOpen, openCard, openCardOf } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
 import { me, panel } from '../../state.ts'
@@ -90,8 +89,7 @@ async function save(
   }
   const saved = await document.save({ plan, charges: chargesOf(card, 'plan') })
   if (saved.how === 'saved') resultIsStored(card, 'plan')
-  if (!silent && saved.how === 'saved') toast('תוכנית נשמרה ✓')
-  if (!silent && saved.how === 'failed') toast('שגיאה בשמירה', 'err')
+  if (!silent) tellSaved(saved, 'תוכנית נשמרה ✓')
   return saved
 }
 
