@@ -15,6 +15,13 @@ export const sendToAi = (request: AiRequest, seconds?: number): Promise<Response
 
 export const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
 
+/** Our own server refuses requests to the AI, and says what to do instead of trying again. */
+export class AiRefusal extends Error {}
+
+/** Returns what our own server says about a refused request. The AI service's errors are records. */
+export const refusalIn = (answer: AiAnswer | null): string | null =>
+  typeof answer?.error === 'string' && /[א-ת]/.test(answer.error) ? answer.error : null
+
 /** `isCut`: the answer reached `max_tokens`, so its end is missing. */
 export interface AiText {
   text: string
@@ -27,7 +34,9 @@ export async function askAi(request: AiRequest): Promise<AiText> {
   if (!response) throw new Error('אין חיבור לשרת. בדוק את החיבור לאינטרנט ונסה שוב.')
   const answer = (await response.json().catch(() => null)) as AiAnswer | null
   if (!response.ok) {
-    const reason = typeof answer?.error === 'string' ? answer.error : answer?.error?.message
+    const refused = refusalIn(answer)
+    if (refused) throw new AiRefusal(refused)
+    const reason = typeof answer?.error === 'object' && answer.error.message
     throw new Error(reason && /[א-ת]/.test(reason) ? reason : 'ה-AI עמוס כרגע. נסה שוב בעוד דקה.')
   }
   const text = textOf(answer)?.trim()

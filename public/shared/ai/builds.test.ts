@@ -3,7 +3,7 @@ import { isBuilding, runBuild } from './builds.ts'
 
 const booked: string[] = []
 let refund = 'back'
-vi.mock('../../ui/draw.ts', () => ({ changed() {} }))
+vi.mock('../../ui/draw.ts', () => ({ changed() {}, drawnWithPage() {} }))
 vi.mock('../credits/wallet.ts', () => ({
   async deductTokens({ amount }: { amount: number }) {
     booked.push(`-${amount}`)

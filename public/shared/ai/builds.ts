@@ -13,6 +13,7 @@ import {
   type Refund,
   refundTokens,
 } from '../credits/wallet.ts'
+import { AiRefusal } from './ask-ai.ts'
 
 export interface Build {
   /** Email address of the trainee whom the build is for. */
@@ -50,8 +51,11 @@ export type Work<Result> = (say: (how: string) => void, charge?: Charge) => Prom
 
 export type Built<Result> =
   | { result: Result; error: null }
-  /** `error` is the full message. Callers with their own wording use `why`, the reason, and `credits`, the refund. */
-  | { result: null; error: string; why: string; credits: Refund | null }
+  /**
+   * `error` is the full message. Callers with their own wording use `why`, the reason, and `credits`, the refund.
+   * `isFinal`: trying again would not help.
+   */
+  | { result: null; error: string; why: string; credits: Refund | null; isFinal: boolean }
 
 /**
  * Charges for a build and runs it. Returns null if it didn't start: one is running already, or it could not be paid for,
@@ -65,7 +69,7 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
     const { error } = (await build.needs) ?? {}
     if (error) {
       const why = `המאגר לא נטען, ולא חויבת. ${error.message}`
-      return { result: null, error: why, why, credits: null }
+      return { result: null, error: why, why, credits: null, isFinal: false }
     }
     const charge = build.cost && (await deductTokens(build.cost, nameOf(build)))
     if (charge === null) return null
@@ -80,6 +84,7 @@ export async function runBuild<Result>(build: Build, work: Work<Result>): Promis
         error: credits === 'back' ? `${why.replace(/\.$/, '')} — הטוקנים הוחזרו` : why,
         why,
         credits,
+        isFinal: failure instanceof AiRefusal,
       }
     }
   } finally {

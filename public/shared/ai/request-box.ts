@@ -22,9 +22,17 @@ export interface AiRequestBox {
   message: StatusMessage | null
   /** The request of the last build, unless it failed. */
   sent: Pick<AiRequestBox, 'text' | 'files'> | null
+  /** Why the last build failed, if trying again would not help. */
+  refused: string | null
 }
 
-export const emptyBox = (): AiRequestBox => ({ text: '', files: [], message: null, sent: null })
+export const emptyBox = (): AiRequestBox => ({
+  text: '',
+  files: [],
+  message: null,
+  sent: null,
+  refused: null,
+})
 
 /** Whether the form holds a request that hasn't been sent. Leaving the screen would lose it. */
 export const isUnsent = ({ text, files, sent }: AiRequestBox): boolean =>
@@ -40,6 +48,7 @@ export async function buildFrom<Result>(
   box.sent = { text: box.text, files: box.files }
   const built = await runBuild(build, work)
   if (built?.error !== null) box.sent = null
+  box.refused = built && built.error !== null && built.isFinal ? built.why : null
   return built
 }
 

@@ -8,7 +8,7 @@ import { addDays, currentDay } from '../../../../domain/calendar.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
-import { type AiText, askAi } from '../../../shared/ai/ask-ai.ts'
+import { AiRefusal, type AiText, askAi } from '../../../shared/ai/ask-ai.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
@@ -31,7 +31,7 @@ const DAYS = 60
 interface AiReport {
   card: Card
   sheet?: Dialog
-  state: 'building' | 'no-data' | 'failed' | 'written'
+  state: 'building' | 'no-data' | 'failed' | 'refused' | 'written'
   text: string
   /** The error message. */
   why?: string
@@ -49,6 +49,7 @@ function view(report: AiReport): TemplateResult {
   if (state === 'building')
     return html`${loading(`🤖 מנתח את ${DAYS} הימים האחרונים...`)}<small class="quiet">בדרך כלל לוקח עד 30 שניות</small>`
   if (state === 'no-data') return empty({ text: `אין מספיק נתונים ב-${DAYS} הימים האחרונים לדוח.` })
+  if (state === 'refused') return empty({ icon: '⚠️', text: 'הדוח לא נוצר', more: why })
   if (state === 'failed') return loadFailed(() => build(report), 'שגיאה ביצירת הדוח — נסה שוב', why)
   return html`
     <ul class="findings">${text
@@ -73,7 +74,8 @@ async function build(report: AiReport): Promise<void> {
     if (request) report.text = withoutHalfLine(await askAi(request))
     report.state = request ? 'written' : 'no-data'
   } catch (error) {
-    Object.assign(report, { state: 'failed', why: (error as Error).message })
+    const state = error instanceof AiRefusal ? 'refused' : 'failed'
+    Object.assign(report, { state, why: (error as Error).message })
   }
   changed()
 }

@@ -109,7 +109,8 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   })
   const [isPlanBuilt, menu] = built
   const open = openCardOf(card)
-  if (!isPlanBuilt && !menu) return tell(quick, 'הבנייה נכשלה — נסה שוב', 'err')
+  if (!isPlanBuilt && !menu)
+    return tell(quick, `הבנייה נכשלה — ${planRequestOf(card).refused ?? 'נסה שוב'}`, 'err')
   const seconds = secondsSince(began)
   const marks = `אימון ${isPlanBuilt ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
   const done = `✓ מוכן תוך ${seconds} שניות (${marks})`

@@ -1,7 +1,7 @@
 /** Advises which exercises to avoid: the AI compares the trainee's injuries with the exercises of the plan. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { type AiAnswer, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
+import { type AiAnswer, AiRefusal, refusalIn, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
 import { status } from '../../../ui/loading.ts'
@@ -26,6 +26,7 @@ const guide = {
   state: 'unasked' as 'unasked' | 'asking' | 'answered' | 'failed',
   /** The injuries that the answer refers to. */
   notes: '',
+  /** After a failure, why trying again would not help. */
   answer: '',
 }
 
@@ -52,7 +53,7 @@ const view = (): TemplateResult => html`
 
 function body(): TemplateResult {
   if (!notesOf()) return html`<p class="quiet">אין פציעות מדווחות.</p>`
-  if (guide.state === 'failed') return status('שגיאה בניתוח — נסה שוב', 'err')
+  if (guide.state === 'failed') return status(guide.answer || 'שגיאה בניתוח — נסה שוב', 'err')
   if (guide.state === 'answered') return html`<p class="lines" dir="auto">${guide.answer}</p>`
   return status('🤖 מנתח את הפציעות מול התרגילים שלך...', 'busy')
 }
@@ -75,8 +76,11 @@ export async function injuryGuidance(force = false): Promise<void> {
   if (!notes || guide.state === 'asking' || !plan.of(app)) return
   if (guide.state === 'answered' && guide.notes === notes && !force) return
   update(guide, { state: 'asking' })
-  const answer = await ask(notes).catch(() => null)
-  update(guide, answer ? { state: 'answered', notes, answer } : { state: 'failed' })
+  try {
+    update(guide, { state: 'answered', notes, answer: await ask(notes) })
+  } catch (error) {
+    update(guide, { state: 'failed', answer: error instanceof AiRefusal ? error.message : '' })
+  }
 }
 
 async function ask(notes: string): Promise<string> {
@@ -85,6 +89,9 @@ async function ask(notes: string): Promise<string> {
   const content = `פציעות: ${notes}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
   const messages = [{ role: 'user' as const, content }]
   const response = await sendToAi({ max_tokens: 600, system: SYSTEM, messages }, TIMEOUT)
+  const answer = (await response.json()) as AiAnswer
+  const refused = refusalIn(answer)
+  if (refused) throw new AiRefusal(refused)
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  return textOf((await response.json()) as AiAnswer)?.trim() || 'שגיאה בקבלת ההנחיות'
+  return textOf(answer)?.trim() || 'שגיאה בקבלת ההנחיות'
 }

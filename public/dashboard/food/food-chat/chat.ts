@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { currentDay } from '../../../../domain/calendar.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
-import { type AiAnswer, type AiRequest, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
+import { type AiAnswer, type AiRequest, refusalIn, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { press } from '../../../ui/button.ts'
@@ -150,7 +150,8 @@ const TIMEOUT = 90
 async function ask(request: AiRequest, empty: string, failed: string): Promise<string> {
   try {
     const response = await sendToAi(request, TIMEOUT)
-    return textOf((await response.json()) as AiAnswer) || empty
+    const answer = (await response.json()) as AiAnswer
+    return textOf(answer) || refusalIn(answer) || empty
   } catch {
     return failed
   }

@@ -45,7 +45,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
     if (built.credits === 'stored') return tell(state, built.why, 'warn')
     if (!built.credits) return tell(state, built.why, 'err')
     const credits = built.credits === 'back' ? 'הטוקנים הוחזרו' : 'הטוקנים ירדו'
-    return tell(state, `הבנייה נכשלה: ${built.why} · ${credits}, נסה שוב`, 'err')
+    return tell(state, `הבנייה נכשלה: ${built.why} · ${credits}${built.isFinal ? '' : ', נסה שוב'}`, 'err')
   }
   const { plan: answered, delivered: isStored } = built.result
   if (!isStored) return tell(state, 'נשארה התוכנית השמורה', 'warn')
