@@ -58,7 +58,7 @@ class LineChart extends PointedChart<Chart> {
       if (!one.name && value == null) return nothing
       return html`
         <span class=${`key ${one.tone ?? 'accent'} ${one.dashed ? 'dashed' : ''}`}>
-          ${one.name}${value == null ? nothing : html` <b class="num">${number(value)}</b>`}
+          ${one.name}${value == null ? nothing : html` <b class="num">${number(value)}</b>`}${one.name ? nothing : one.unit}
         </span>`
     }
     return html`
@@ -102,7 +102,7 @@ const valueText = ({ values, unit }: Series, index: number) => {
 
 const steps = ({ steps }: Scale, className: string, unit = '') => html`
   <div class=${`steps ${className}`} aria-hidden="true">
-    <span class="unit" dir="auto">${unit}</span>
+    <span class="unit">${unit}</span>
     ${steps.toReversed().map((step) => html`<span>${number(step)}</span>`)}
   </div>`
 

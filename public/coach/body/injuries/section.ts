@@ -10,7 +10,7 @@ import { closeIcon } from '../../../ui/icons.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { accepted, requireChange } from '../../edit-rights.ts'
+import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 
 interface Injury {
@@ -27,11 +27,13 @@ export const injuriesSection: Section<Card> = {
       icon: '🩹',
       title: `פציעות ${injuries.length ? `(${injuries.length})` : '— אין'}`,
       summary: html`<span class="tone bad">${injuries.map(({ note }) => note).join(' · ')}</span>`,
-      tools: html`<button class="button small" @click=${press(() => addInjury(card))}>+ הוסף</button>`,
+      tools: mayChange(card.email)
+        ? html`<button class="button small" @click=${press(() => addInjury(card))}>+ הוסף</button>`
+        : nothing,
       body: () =>
         injuries.length
           ? html`<ul class="list">${injuries.map((injury) => row(card, injury))}</ul>`
-          : nothing,
+          : html`<p class="quiet">לא נרשמו פציעות</p>`,
     })
   },
 }
@@ -41,7 +43,11 @@ const row = (card: Card, injury: Injury): TemplateResult => html`
     <span class="grow">
       • <bdi>${injury.note}</bdi> <small class="quiet whole">(${injury.by === 'client' ? 'דיווח הלקוח' : 'מאמן'})</small>
     </span>
-    <button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(card, injury))}>${closeIcon}</button>
+    ${
+      mayChange(card.email)
+        ? html`<button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(card, injury))}>${closeIcon}</button>`
+        : nothing
+    }
   </li>`
 
 /** The trainee's app writes this list too, so it may hold anything. */

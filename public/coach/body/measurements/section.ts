@@ -46,7 +46,9 @@ const view = (card: Card, rows: readonly Measurement[]): unknown => [
         ${mayChange(card.email) ? html`<button class="button" @click=${() => openMeasurementForm(card)}>+ הוסף מדידה</button>` : nothing}
       </div>`,
   rows.length > 1 ? chart(card, rows) : nothing,
-  rows.length ? table(card, rows) : html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`,
+  rows.length
+    ? table(card, rows)
+    : html`<p class="quiet">אין מדידות עדיין${mayChange(card.email) ? ' — הוסף את הראשונה' : nothing}</p>`,
 ]
 
 /** The circumference in the chart. Kept when another trainee's card opens. */

@@ -17,6 +17,7 @@ import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
 import { weighInForm } from './weigh-in-form.ts'
 import {
   bestCondition,
+  latestFat,
   progress,
   putWeighIn,
   TYPE_WORDS,
@@ -72,12 +73,12 @@ const reportButton = (card: Card, hasWeighIns: boolean): TemplateResult => html`
   >📄 דוח שקילות</button>`
 
 function figures(card: Card, weighIns: readonly WeighIn[]): TemplateResult {
-  const [newest] = weighIns
+  const fat = latestFat(card, weighIns)
   const best = bestCondition(card, weighIns)
   const kilograms = (value: number | null | undefined) =>
     value ? { value: number(value), unit: 'ק"ג' } : { value: '—' }
-  return keyFigures({ ...kilograms(newest?.weight), label: 'משקל נוכחי', giant: true }, [
-    { value: newest?.body_fat_pct ? `${number(newest.body_fat_pct)}%` : '—', label: '% שומן נוכחי' },
+  return keyFigures({ ...kilograms(latestWeighed(weighIns)?.weight), label: 'משקל נוכחי', giant: true }, [
+    { value: fat ? `${number(fat)}%` : '—', label: '% שומן נוכחי' },
     {
       ...kilograms(best && leanMass(best)),
       label: html`בסט קונדישן${best ? html`<br>${date(best.date)}` : nothing}`,

@@ -38,15 +38,23 @@ const conditions = reading((card: Card) => {
   return rows.notNull('body_fat_pct').order('date', 'desc')
 })
 
-/** Returns the weigh-in with the highest lean mass, the newest of equal ones. Undefined until all have loaded. */
-export function bestCondition(card: Card, newest: readonly WeighIn[]): Condition | undefined {
+/** Returns the newest weigh-ins and all earlier ones with body fat. Undefined until the earlier ones have loaded. */
+function everyCondition(card: Card, newest: readonly WeighIn[]): readonly Condition[] | undefined {
   conditions.begin(card)
   const all = conditions.of(card)
-  return (all ? withNewest<Condition>(all, newest) : []).reduce<Condition | undefined>(
+  return all && withNewest<Condition>(all, newest)
+}
+
+/** Returns the weigh-in with the highest lean mass, the newest of equal ones. Undefined until all have loaded. */
+export const bestCondition = (card: Card, newest: readonly WeighIn[]): Condition | undefined =>
+  everyCondition(card, newest)?.reduce<Condition | undefined>(
     (best, weighIn) => ((leanMass(weighIn) ?? 0) > (best ? leanMass(best)! : 0) ? weighIn : best),
     undefined,
   )
-}
+
+/** Returns the body fat that was measured last. Most weigh-ins have only a weight. */
+export const latestFat = (card: Card, newest: readonly WeighIn[]): number | null | undefined =>
+  (everyCondition(card, newest) ?? newest).find(({ body_fat_pct }) => body_fat_pct)?.body_fat_pct
 
 export const putWeighIn = (card: Card, weighIn: WeighIn): void =>
   progress.change(card, (weighIns) => withDay(weighIns, weighIn))

@@ -19,6 +19,7 @@ import { openClientCard } from './contact.ts'
 
 /** From this many missed workouts on, the coach should talk to the trainee. */
 const MANY_ABSENCES = 3
+const TALK = 'היעדרויות מצטברות — שווה שיחה'
 /** A reason that costs at least this many points of the health score is red. */
 const GRAVE = 15
 
@@ -54,18 +55,19 @@ export function cardHead({ trainee, isDeputy }: Card, marks: unknown): TemplateR
     </div>`
 }
 
-/** The reasons behind the health score, and the number of missed workouts. */
+/** The reasons behind the health score. Without a score, many missed workouts are shown all the same. */
 export const reasonsSection: Section<Card> = {
   id: 'health-reasons',
   waitsForData: true,
   load: readFacts,
   view({ trainee }) {
     const absences = trainee.no_show_count
+    const health = healthOf(trainee)
     return html`
-      ${healthOf(trainee)?.reasons.map((text) => reason(text, trainee)) ?? (factsFailed() ? missing : nothing)}
+      ${health?.reasons.map((text) => reason(text, trainee)) ?? (factsFailed() ? missing : nothing)}
       ${
-        absences >= MANY_ABSENCES
-          ? html`<span class="chip bad" title="היעדרויות מצטברות — שווה שיחה">🚫 ${counted(absences, 'היעדרות אחת', 'היעדרויות')}</span>`
+        absences >= MANY_ABSENCES && (health?.score ?? null) === null
+          ? html`<span class="chip bad" title=${TALK}>🚫 ${counted(absences, 'היעדרות אחת', 'היעדרויות')}</span>`
           : nothing
       }`
   },
@@ -110,7 +112,7 @@ const missing = html`
   <button class="button small" @click=${press(reloadFacts)}>נסה שוב</button>`
 
 /** The points are `ltr`: in right-to-left text, the minus of "(−5)" would follow the digit. */
-function reason(text: string, { email }: Trainee): TemplateResult {
+function reason(text: string, { email, no_show_count }: Trainee): TemplateResult {
   const [words, points] = text.split(/(\(−\d+\))/)
   if (!points) return html`<span>${words}</span>`
   const isGrave = Number(points.match(/\d+/)) >= GRAVE
@@ -120,5 +122,6 @@ function reason(text: string, { email }: Trainee): TemplateResult {
     : isGrave
       ? 'bad'
       : 'warn'
-  return html`<span class=${`chip ${tone}`}>${words}<bdi dir="ltr">${points}</bdi></span>`
+  const hint = text.startsWith('🚫') && no_show_count >= MANY_ABSENCES ? TALK : nothing
+  return html`<span class=${`chip ${tone}`} title=${hint}>${words}<bdi dir="ltr">${points}</bdi></span>`
 }

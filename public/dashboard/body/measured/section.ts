@@ -40,15 +40,16 @@ function view(today: Today): TemplateResult {
 const isCutting = (): boolean => ['cut', 'recomp'].includes(cycle.of(app)?.goal ?? '')
 
 function figures(weighIns: readonly WeighIn[]): TemplateResult {
-  const [latest] = weighIns
   const weight = newestWeight()
   const leading = { value: weight ? number(weight) : '—', label: 'משקל נוכחי (ק"ג)', giant: true }
-  if (!latest) return keyFigures(leading)
-  const weights = (everyWeighIn() ?? []).flatMap(({ weight }) => weight || [])
+  if (!weighIns.length) return keyFigures(leading)
+  const every = everyWeighIn()
+  const weights = (every ?? []).flatMap(({ weight }) => weight || [])
+  const fat = (every ?? weighIns).find(({ body_fat_pct }) => body_fat_pct)?.body_fat_pct
   const mark = isCutting() ? Math.min(...weights) : Math.max(...weights)
   return keyFigures(leading, [
     { value: weights.length ? number(mark) : '—', label: `${isCutting() ? 'שפל' : 'שיא'} אישי (ק"ג)` },
-    { value: latest.body_fat_pct ? `${number(latest.body_fat_pct)}%` : '—', label: '% שומן' },
+    { value: fat ? `${number(fat)}%` : '—', label: '% שומן' },
   ])
 }
 

@@ -32,20 +32,20 @@ export const progress = reading(async (_: App) =>
   ),
 )
 
-/** The values that personal records are computed from. */
-type Measured = Pick<WeighIn, 'date' | 'weight' | 'measurements'>
+/** The values that personal records and the last known body fat come from. */
+type Measured = Pick<WeighIn, 'date' | 'weight' | 'body_fat_pct' | 'measurements'>
 
 const allMeasured = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) => {
-      const query = sb.from('progress_entries').select('date,weight,measurements').eq('client_email', email)
-      return query.order('date', 'desc')
+      const rows = sb.from('progress_entries').select('date,weight,body_fat_pct,measurements')
+      return rows.eq('client_email', email).order('date', 'desc')
     }),
     (rows): Measured[] => rows.map((row) => ({ ...row, measurements: numbersIn(row.measurements) })),
   ),
 )
 
-/** For personal records: all weigh-ins ever, newest first. Undefined until they have loaded. */
+/** All weigh-ins ever, newest first. Undefined until they have loaded. */
 export function everyWeighIn(): readonly Measured[] | undefined {
   allMeasured.begin(app)
   const all = allMeasured.of(app)
