@@ -30,6 +30,7 @@ export const pendingReferrals: Section<object> = {
   id: 'referrals',
   load: pending.load,
   follows: true,
+  waitsForData: true,
   view(lobby) {
     const rows = pending.of(lobby)
     const hasFailed = !!pending.failure(lobby)

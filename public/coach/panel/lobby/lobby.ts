@@ -1,42 +1,48 @@
 /** The panel's home screen: a summary of the business, and the trainees who need attention. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { later } from '../../../ui/later.ts'
+import { comingCode } from '../../../ui/later.ts'
 import { areSettled, type Section, settled, shownSections, surfaces } from '../../../ui/sections.ts'
 import { intakeSection } from '../../list/intake/intake.ts'
 import { painSection } from '../../list/pain/pain.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
-import { panel } from '../../state.ts'
+import { knowsTrainees, panel } from '../../state.ts'
 import { assistantSection } from '../../talk/assistant/section.ts'
 import { invitationSection } from '../../team/invitation/section.ts'
 import { attentionSection } from './attention.ts'
 import { businessSection } from './business.ts'
 import './lobby.css'
 
-const growthView = later(async () => (await import('../../money/referrals/growth.ts')).growthView)
-const growthSection: Section<object> = {
+const growth = comingCode(async () => (await import('../../money/referrals/growth.ts')).growthSections)
+/** Stands for the sections about growing the business until their code has loaded. */
+const growthIsComing: Section<object> = {
   id: 'growth',
-  view: (lobby) => html`<div id="growth">${growthView(lobby)}</div>`,
+  view: () => html`${growth.waiting()}`,
+  load: growth.fetch,
+  waitsForData: true,
 }
 
 /** The sections from top to bottom. Those of one group share a surface. Wide screens show them in two columns. */
-const groups: readonly (readonly Section<object>[])[] = [
+const groups = (): readonly (readonly Section<object>[])[] => [
   [assistantSection],
   [businessSection],
   [invitationSection],
+  growth.found() ?? [growthIsComing],
   [intakeSection],
   [painSection],
   [attentionSection],
-  [growthSection],
 ]
 
 export function lobbyView(lobby: object): TemplateResult {
-  const shown = groups.map((group) => shownSections(group, lobby))
+  const shown = groups().map((group) => shownSections(group, lobby))
   const isWhole = areSettled(shown.flat(), lobby)
+  const isNew = !panel.clients.length && knowsTrainees()
+  const nobody = panel.clients.length ? nothing : html`<div class="only-phone">${noList()}</div>`
   return html`
+  ${isNew ? nobody : nothing}
   <div class="columns" @pointerdown=${settle} @keydown=${settle}>
     ${surfaces(settled(shown, lobby))}
   </div>
-  ${isWhole ? (panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`) : nothing}`
+  ${isWhole && !isNew ? (panel.clients.length ? hint() : nobody) : nothing}`
 }
 
 /** The browser balances the columns while sections load. The first press fixes them, so that nothing changes sides. */
