@@ -43,7 +43,7 @@ declare
   other client_debt_transactions;
 begin
   delete from client_debt_transactions where receipt_id = old.receipt_id and by_receipt returning * into other;
-  perform private.unpay(other.for_months);
+  if other.type = 'payment' then perform private.reopen(other); end if;
   return null;
 end $$;
 
@@ -78,7 +78,8 @@ create or replace trigger trg_tell_of_claim after insert on client_debt_transact
 create policy debt_coach on client_debt_transactions for all to signed_in
   using (coach_email = (select as_coach()) or (select is_admin()))
   with check (
-    coach_email = (select caller_email()) and client_email in (select my_trainees()) or (select is_admin()));
+    coach_email = (select caller_email()) and client_email in (select my_trainees()) and status = 'approved'
+    or (select is_admin()));
 
 /* Returns the caller's name, or their address. */
 create or replace function private.coach_name() returns text
@@ -168,26 +169,3 @@ begin
 end $$;
 grant execute on function add_payment(text, numeric, text, date, text, bigint[], text),
   decide_claim(bigint, text, bigint[]), former_debts(), settle_former_debt(text, numeric, numeric) to signed_in;
-
-/* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. Nobody asks for the charged months
-   any more. */
-create or replace function reset_debt(p_client text, p_shown numeric) returns void
-language plpgsql security definer set search_path = public, pg_temp as $$
-declare
-  coach  text;
-  owed   numeric;
-begin
-  perform private.must_be_coach_of(p_client);
-  select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
-  select coalesce(sum(case type when 'charge' then amount else -amount end), 0) into owed
-  from client_debt_transactions where (client_email, coach_email, status) = (p_client, coach, 'approved');
-  perform private.must_be_shown(owed, p_shown);
-  if owed <= 0 then return; end if;
-
-  -- The charges keep naming these months: if the coach deletes the write-off, they ask for them again.
-  update client_payments set charge_id = null, is_dropped = true
-  where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null;
-  insert into client_debt_transactions (client_email, coach_email, type, origin, category, amount, note, created_by, for_months)
-  values (p_client, coach, 'payment', 'write_off', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}');
-end $$;
-grant execute on function reset_debt(text, numeric) to signed_in;

@@ -28,8 +28,8 @@ whoMay(db, {
   },
   client_debt_transactions: {
     row: { client_email: trainee, coach_email: coach, type: 'payment', status: 'pending', amount: 100 },
-    signed: (me) => (me === trainee ? {} : asCoach(me)),
-    change: { status: 'approved' },
+    signed: (me) => (me === trainee ? {} : { ...asCoach(me), status: 'approved' }),
+    change: { amount: 1 },
     read: 'trainee coach owner',
     insert: 'trainee coach owner',
     update: 'nobody',

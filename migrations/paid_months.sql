@@ -7,6 +7,7 @@
 --   private.pay_months     money that is left over pays months
 --   private.take_payment   a payment arrives
 --   private.undo           a charge or payment was deleted
+--   reset_debt             what is owed is written off
 -- "Left over" is what was paid, less what was charged, plus the price of charged months that aren't paid (private.accounts).
 
 /* Returns a month as receipts and charges name it. */
@@ -40,17 +41,22 @@ begin
   where id = any (p_months);
 end $$;
 
+/* Divides a sum among months, to the agora. */
+create or replace function private.divide(p_sum numeric, p_months bigint[]) returns void
+language sql as $$
+  update client_payments set
+    amount = round(p_sum * place / cardinality(p_months), 2) - round(p_sum * (place - 1) / cardinality(p_months), 2)
+  from unnest(p_months) with ordinality month (id, place) where client_payments.id = month.id
+$$;
+
 /* Makes a charge ask for months, instead of earlier charges. The months share its sum. What is left over pays them. */
 create or replace function private.charge_months(p_charge client_debt_transactions, p_months bigint[]) returns void
 language plpgsql as $$
 begin
   perform from clients where email = p_charge.client_email for no key update;
   perform private.uncharge(p_months);
-  update client_payments set
-    charge_id = p_charge.id, is_dropped = false,
-    amount = round(p_charge.amount * place / cardinality(p_months), 2)
-      - round(p_charge.amount * (place - 1) / cardinality(p_months), 2)
-  from unnest(p_months) with ordinality month (id, place) where client_payments.id = month.id;
+  update client_payments set charge_id = p_charge.id where id = any (p_months);
+  perform private.divide(p_charge.amount, p_months);
   update client_debt_transactions set for_months = p_months where id = p_charge.id;
   perform private.settle(p_charge.client_email, p_charge.coach_email, p_months);
 end $$;
@@ -109,21 +115,23 @@ language sql set timezone = 'Asia/Jerusalem' as $$
   update client_payments set wrote_charge = true where id = m.id;
 $$;
 
-/* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest, for money that was left over. */
+/* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest that still counts, for money that
+   was left over. */
 create or replace function private.pay_month(m client_payments, p_payment bigint default null) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 begin
-  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), is_dropped = false where id = m.id;
+  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email() where id = m.id;
   if m.charge_id is null then perform private.charge_paid_month(m); end if;
   update client_debt_transactions set for_months = for_months || m.id
   where id = coalesce(p_payment, (
     select id from client_debt_transactions
-    where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved')
+    where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved') and origin is null
+      and not exists (select from receipts where id = receipt_id and cancelled_at is not null)
     order by coalesce(for_months = '{}', false), id desc limit 1));
 end $$;
 
-/* Pays those of these months that the money covers: charged ones first, then the oldest. None is paid in part, but a shekel
-   may be missing. */
+/* Pays those of these months that the money covers: first one that costs exactly what was paid, then charged ones, then the
+   oldest. None is paid in part, but a shekel may be missing. */
 create or replace function private.pay_months(p_months bigint[], p_money numeric, p_payment bigint default null) returns void
 language plpgsql as $$
 declare
@@ -131,7 +139,8 @@ declare
 begin
   for m in
     select * from client_payments where id = any (p_months) and not paid and amount > 0
-    order by charge_id is null, period_start, id
+    order by abs(amount - coalesce((select p.amount from client_debt_transactions p where id = p_payment), p_money)) >= 1,
+      charge_id is null, period_start, id
   loop
     exit when p_money <= 0;
     continue when m.amount > p_money + 1;
@@ -177,15 +186,28 @@ begin
     greatest(p.amount, left_over), p.id);
 end $$;
 
+/* Refuses to name months of another trainee or coach, or one twice. Whoever wrote the row could change them with it. */
+create or replace function private.check_months() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  added constant bigint[] := array(
+    select id from unnest(new.for_months) id where id <> all (coalesce(old.for_months, '{}')));
+begin
+  if cardinality(added) <> (
+    select count(*) from client_payments
+    where id = any (added) and (client_email, coach_email) = (new.client_email, new.coach_email)) then
+    raise exception 'החודש השתנה בינתיים. רענן את הדף ונסה שוב.';
+  end if;
+  return null;
+end $$;
+
+create or replace trigger trg_check_months after insert or update of for_months on client_debt_transactions
+  for each row when (new.for_months <> '{}') execute function private.check_months();
+
 /* Lets a new charge take its months, and a payment pay. A payment that a trainee reports does so once it is approved. */
 create or replace function private.enter() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  if cardinality(new.for_months) <> (
-    select count(*) from client_payments
-    where id = any (new.for_months) and (client_email, coach_email) = (new.client_email, new.coach_email)) then
-    raise exception 'החודש השתנה בינתיים. רענן את הדף ונסה שוב.';
-  end if;
   if new.type = 'payment' then perform private.take_payment(new);
   else perform private.charge_months(new, new.for_months); end if;
   return null;
@@ -208,6 +230,111 @@ language sql as $$
   select private.uncharge(array(select id from client_payments where id = any (p_months) and wrote_charge));
 $$;
 
+/* Opens the months that a deleted payment had paid, unless other money is left over for them. Not others: the coach may have
+   taken a mark back. */
+create or replace function private.reopen(p client_debt_transactions) returns void
+language plpgsql as $$
+declare
+  months constant bigint[] := array(
+    select id from client_payments
+    where id = any (p.for_months) and (client_email, coach_email) = (p.client_email, p.coach_email));
+begin
+  if months = '{}' then return; end if;
+  perform private.unpay(months);
+  perform private.settle(p.client_email, p.coach_email, months);
+end $$;
+
+/* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. What was paid of the charged months
+   counts for the oldest, which is then paid. Nobody asks for the others any more. */
+create or replace function reset_debt(p_client text, p_shown numeric) returns void
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  coach     text;
+  owed      numeric;
+  months    bigint[];
+  money     numeric;
+  write_off bigint;
+  m         client_payments;
+begin
+  perform private.must_be_coach_of(p_client);
+  select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
+  select coalesce(sum(case type when 'charge' then amount else -amount end), 0) into owed
+  from client_debt_transactions where (client_email, coach_email, status) = (p_client, coach, 'approved');
+  perform private.must_be_shown(owed, p_shown);
+  if owed <= 0 then return; end if;
+
+  months := array(
+    select id from client_payments where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null);
+  perform private.pay_months(months, private.left_over(p_client, coach));
+  money := private.left_over(p_client, coach);
+  insert into client_debt_transactions
+    (client_email, coach_email, type, origin, category, amount, note, created_by, for_months)
+  values (p_client, coach, 'payment', 'write_off', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}')
+  returning id into write_off;
+  update client_payments set written_off = write_off where id = any (months) and not paid;
+  select * into m from client_payments where id = any (months) and not paid order by period_start, id limit 1;
+  if money >= 1 and m.id is not null then
+    update client_payments set amount = money where id = m.id returning * into m;
+    perform private.pay_month(m);
+  end if;
+  -- The charges keep naming these months: if the coach deletes the write-off, they ask for them again.
+  update client_payments set charge_id = null where id = any (months) and not paid;
+end $$;
+grant execute on function reset_debt(text, numeric) to signed_in;
+
+/* Undoes a write-off that the coach has deleted. Its charges ask for their months again, but for those that were paid or
+   charged since. */
+create or replace function private.undo_write_off(w client_debt_transactions) returns void
+language plpgsql as $$
+declare
+  all_months constant bigint[] := array(select id from client_payments where written_off = w.id);
+  charge     client_debt_transactions;
+  months     bigint[];                                 -- those that the charge asks for again
+  newer      bigint[];                                 -- those that were paid or charged since
+  places     int;                                      -- how many months of the charge were written off, and their price
+  price      numeric;
+begin
+  -- What was paid of the written-off debt after all pays the charges now.
+  delete from client_debt_transactions c
+  where (client_email, coach_email, type, origin) = (w.client_email, w.coach_email, 'charge', 'write_off') and id > w.id
+    and not exists (
+      select from client_debt_transactions
+      where (client_email, coach_email, type, origin) = (w.client_email, w.coach_email, 'payment', 'write_off')
+        and id between w.id and c.id);
+  -- A charge for the next period waits for it again, also if there was another write-off since.
+  update client_debt_transactions set id = default
+  where (client_email, coach_email, type) = (w.client_email, w.coach_email, 'charge') and for_months = '{}'
+    and id < least(w.id, private.last_write_off(w.client_email, w.coach_email)) and id > (
+      select coalesce(max(id), 0) from client_debt_transactions
+      where (client_email, coach_email, type, origin) = (w.client_email, w.coach_email, 'payment', 'write_off') and id < w.id);
+
+  for charge in
+    select * from client_debt_transactions
+    where (client_email, coach_email, type) = (w.client_email, w.coach_email, 'charge') and id < w.id and for_months && all_months
+    order by id desc
+  loop
+    select array_agg(id order by period_start, id) filter (where charge_id is null or charge_id = charge.id),
+           array_agg(id) filter (where charge_id <> charge.id)
+    into months, newer from client_payments where written_off = w.id and id = any (charge.for_months);
+    select cardinality(charge.for_months) - count(*), charge.amount - coalesce(sum(amount), 0) into places, price
+    from client_payments where charge_id = charge.id and written_off is distinct from w.id;
+    if newer <> '{}' then
+      update client_debt_transactions set
+        amount = amount - round(price * cardinality(newer) / places, 2),
+        for_months = nullif(array(select month from unnest(for_months) month where month <> all (newer)), '{}')
+      where id = charge.id;
+      delete from client_debt_transactions where id = charge.id and for_months is null and amount = 0;
+    end if;
+    perform private.unpay(array(select id from client_payments where id = any (months) and paid and receipt_id is null));
+    perform private.divide(round(price * cardinality(months) / places, 2), months);
+    update client_payments set charge_id = charge.id where id = any (months);
+    update client_payments set written_off = null where id = any (months || newer);
+  end loop;
+  -- The charges of the others were deleted.
+  update client_payments set written_off = null, is_let_go = true where written_off = w.id;
+  perform private.settle(w.client_email, w.coach_email, all_months);
+end $$;
+
 /* Undoes a charge or payment that the coach has deleted. Months with a valid receipt stay paid. */
 create or replace function private.undo() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -218,15 +345,9 @@ declare
   is_paid constant boolean := not exists (select from client_payments where id = any (months) and not paid);
 begin
   if old.type = 'payment' then
-    if not exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
-      perform private.unpay(old.for_months);
-    end if;
-    if old.origin = 'write_off' then -- the charges ask for their months again
-      update client_payments m set charge_id = d.id, is_dropped = false
-      from client_debt_transactions d
-      where (d.client_email, d.coach_email, d.type) = (old.client_email, old.coach_email, 'charge')
-        and d.id > private.last_write_off(old.client_email, old.coach_email)
-        and m.id = any (d.for_months) and m.charge_id is null and m.is_dropped;
+    if old.origin = 'write_off' then perform private.undo_write_off(old);
+    elsif not exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
+      perform private.reopen(old);
     end if;
     return null;
   end if;
@@ -236,7 +357,7 @@ begin
     raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
   end if;
   perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
-  update client_payments set is_dropped = true where id = any (months) and not paid and old.origin = 'renewal';
+  update client_payments set is_let_go = true where id = any (months) and not paid and old.origin = 'renewal';
   -- If the coach has written the charge off, no credit is left of it.
   update client_debt_transactions set amount = greatest(amount - others, 0)
   where id = (
@@ -322,8 +443,8 @@ begin
   if caller_email() is null then return 'forbidden'; end if;
   if m.id is null then return 'not-found'; end if;
   if m.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
+  perform private.unpay(array[p_id]); -- first, or the money of the receipt would pay the month again
   perform private.cancel_receipt(m.receipt_id, 'בוטל סימון התשלום');
-  perform private.unpay(array[p_id]);
   return 'ok';
 end $$;
 
@@ -351,7 +472,7 @@ begin
     update client_payments set amount = least(amount, money) where id = m.id returning * into m;
     perform private.pay_month(m);
   end if;
-  update client_payments set is_dropped = true where id = any (months) and not paid;
+  update client_payments set is_let_go = true where id = any (months);
   return cardinality(months);
 end $$;
 grant execute on function mark_payment_paid(bigint, text, numeric), unmark_payment_paid(bigint), drop_months(bigint[])

@@ -2,20 +2,27 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 const goTo = await clockOf(db.sql)
 
 type Row = Record<string, unknown>
 
-/** Returns the sum of the receipts that count, and what the coach's list shows: the debt, and the months that are open beside it. */
+/** Returns the debt, and the months that are open beside it. The coach's card and list and the trainee's app must agree on them. */
 async function sums() {
-  const [row] = await db.as(
-    coach,
-    (sql) => sql`select balance::float8, open_months::float8 from client_debts(${[trainee]})`,
+  const list = db.as(coach, (sql) => sql`select balance, open_months from client_debts(${[trainee]})`)
+  const card = db.as(coach, (sql) => sql`select balance, open_months from client_money(${trainee})`)
+  const app = db.as(
+    trainee,
+    (sql) => sql`select balance, open_months from own_debts() where coach_email = ${coach}`,
   )
-  return { debt: row?.balance ?? 0, open: row?.open_months ?? 0 }
+  const [shown, ...others] = (await Promise.all([list, card, app])).map(([row]) => ({
+    debt: Number(row?.balance ?? 0),
+    open: Number(row?.open_months ?? 0),
+  }))
+  for (const other of others) expect(other).toEqual(shown)
+  return shown!
 }
 const receipts = async () =>
   (await db.sql`select coalesce(sum(amount), 0)::float8 as sum from receipts where cancelled_at is null`)[0]!
@@ -448,6 +455,28 @@ describe('a charge', () => {
     await expect(charge(850, [other!.id])).rejects.toThrow('החודש השתנה')
     await expect(pay(850, [other!.id])).rejects.toThrow('החודש השתנה')
   })
+
+  test('that one coach writes never touches another coach’s months', async () => {
+    await sell('2026-12-05')
+    const dropped = await months('2026-12')
+    await ask('drop_months($1)', [dropped])
+    const row = { client_email: otherTrainee, coach_email: otherCoach, type: 'charge', amount: 100 }
+    const write = (more: Row, me = otherCoach) =>
+      db.as(me, (sql) => sql`insert into client_debt_transactions ${sql({ ...row, ...more })}`)
+    const refused = await Promise.allSettled([
+      write({ status: 'pending', for_months: dropped }),
+      write({ status: 'rejected', for_months: dropped }),
+      write({ status: 'pending', for_months: dropped }, owner),
+      write({ status: 'pending' }),
+    ])
+    await write({})
+    await ask('reset_debt($1, 100)', [otherTrainee], otherCoach)
+    await db.as(otherCoach, (sql) => sql`delete from client_debt_transactions where type = 'payment'`)
+    expect(await db.sql`select charge_id, is_dropped from client_payments where id = ${dropped[0]!}`).toEqual(
+      [{ charge_id: null, is_dropped: true }],
+    )
+    expect(refused.map(({ status }) => status)).toEqual(Array(4).fill('rejected'))
+  })
 })
 
 describe('a payment', () => {
@@ -471,6 +500,15 @@ describe('a payment', () => {
     await charge(300, null, { category: 'ציוד' })
     await pay(300)
     expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 300 }])
+  })
+
+  test('of exactly what a month costs pays this one', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+    await goTo('2027-01-10')
+    await charge(900, await months('2027-01'))
+    await charge(800, await months('2026-12'))
+    await pay(900)
+    expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 800, open: 0 }])
   })
 
   test('pays charged months first', async () => {
@@ -523,6 +561,144 @@ describe('a payment', () => {
     expect(await sums()).toEqual({ debt: 0, open: 550 })
     await pay(600)
     expect(await sums()).toEqual({ debt: -50, open: 0 })
+  })
+})
+
+describe('what a coach takes back is as if it had never been:', () => {
+  const writeOff = async (debt: number): Promise<number> => {
+    await ask('reset_debt($1, $2)', [trainee, debt])
+    return (
+      await db.sql`select max(id)::int as id from client_debt_transactions where origin = 'write_off'`
+    )[0]!.id
+  }
+  const cancel = (receipt: number) => ask('cancel_receipt($1)', [receipt])
+
+  test.each(['new', 'written_off'])('a payment for something %s, and its receipt', async (as) => {
+    await sell('2026-12-05', { subscription_price: 800 })
+    await charge(800, await months('2026-12'))
+    if (as === 'written_off') await writeOff(800)
+    const before = await sums()
+    expect(await cancel(await receive(1500, null, as))).toBe('no-debt')
+    expect(await sums()).toEqual(before)
+    await remove(await pay(1500, null, as))
+    expect(await sums()).toEqual(before)
+    const receipt = await receive(150, null, as)
+    const [payment] = await db.sql`select id::int from client_debt_transactions where receipt_id = ${receipt}`
+    await remove(payment!.id)
+    expect([await sums(), await cancel(receipt), await sums()]).toEqual([before, 'no-debt', before])
+  })
+
+  test('a receipt for a punch card, which stays sold', async () => {
+    const [{ id }] = (await db.sql`insert into studio_packages (owner_email, name, kind, sessions, price)
+      values (${coach}, 'כרטיסייה', 'sessions', 10, 500) returning id::int`) as never as [{ id: number }]
+    await ask('(select sessions_remaining from give_package($1, $2, true))', [trainee, id])
+    const [receipt] = await db.sql`select id::int from receipts`
+    expect([await cancel(receipt!.id), await sums()]).toEqual(['ok', { debt: 500, open: 0 }])
+  })
+
+  test('the mark, the payment or the charge of a month that nobody asks for', async () => {
+    await sell('2026-12-05', { subscription_price: 800 })
+    const dropped = await months('2026-12')
+    await ask('drop_months($1)', [dropped])
+    const isDropped = async () => (await db.sql`select is_dropped from client_payments`)[0]!.is_dropped
+    const marked = async () => {
+      await mark('2026-12')
+      expect(await isDropped()).toBe(false)
+      await unmark('2026-12')
+    }
+    const acts = [
+      marked,
+      async () => remove(await charge(700, dropped)),
+      async () => remove(await pay(800, dropped)),
+    ]
+    for (const act of acts) {
+      await act()
+      expect([await isDropped(), await sums()]).toEqual([true, { debt: 0, open: 0 }])
+    }
+    await charge(800, dropped)
+    await writeOff(800)
+    await marked()
+    expect([await isDropped(), await sums()]).toEqual([true, { debt: 0, open: 0 }])
+  })
+
+  test('the write-off of the last shekels, which leaves the month paid', async () => {
+    await sell('2026-12-05', { subscription_price: 880 })
+    await charge(880, await months('2026-12'))
+    await pay(800)
+    const written = await writeOff(80)
+    const [row] = await db.sql`select paid, amount::int from client_payments`
+    expect([row, await sums()]).toEqual([
+      { paid: true, amount: 800 },
+      { debt: 0, open: 0 },
+    ])
+    await unmark('2026-12')
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+    await mark('2026-12', 0)
+    await remove(written)
+    expect([await paid(), await sums()]).toEqual([[], { debt: 80, open: 0 }])
+    await pay(80)
+    expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 0, open: 0 }])
+  })
+
+  test('a write-off after a new price, a payment or another charge', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 700 })
+    await charge(2100, await months('2026-12', '2027-01', '2027-02'))
+    const written = await writeOff(2100)
+    await change({ subscription_price: 900 })
+    await mark('2027-01') // the trainee has paid this one after all, for 900
+    await charge(600, await months('2027-02')) // and this one was charged again
+    expect(await sums()).toEqual({ debt: 600, open: 0 })
+    await remove(written)
+    expect(await sums()).toEqual({ debt: 1300, open: 0 })
+    await charge(650, await months('2026-12'))
+    expect(await sums()).toEqual({ debt: 1250, open: 0 })
+    await ask('drop_months($1)', [await months('2026-12')])
+    expect(await sums()).toEqual({ debt: 600, open: 0 })
+  })
+
+  test('a write-off of a debt that was paid after all', async () => {
+    await sell('2026-12-05', { subscription_price: 700 })
+    await charge(700, await months('2026-12'))
+    const written = await writeOff(700)
+    await receive(700, null, 'written_off')
+    await remove(written)
+    expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 0, open: 0 }])
+  })
+
+  test('an older write-off, whose charge waits for the next period again', async () => {
+    await sell('2026-12-05', { subscription_price: 700 })
+    await mark('2026-12')
+    await charge(700, [])
+    const written = await writeOff(700)
+    await charge(150, null)
+    await writeOff(150)
+    await remove(written)
+    expect(await sums()).toEqual({ debt: 700, open: 0 })
+    await renew('2027-01-05')
+    expect(await sums()).toEqual({ debt: 700, open: 0 })
+  })
+
+  test.each<[string, (id: number) => Promise<unknown>, (sum: number) => Promise<number>]>([
+    ['payment', remove, pay],
+    ['receipt', cancel, receive],
+  ])('a %s, whose month other money pays then, but none whose mark was taken back', async (_, undo, add) => {
+    await sell('2026-12-05', { plan_type: 'ליווי 4 חודשים', subscription_price: 800 })
+    const first = await add(800)
+    await liveUntil('2027-01-06')
+    await add(800)
+    await add(800)
+    await unmark('2027-01')
+    await undo(first)
+    expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 0, open: 0 }])
+  })
+
+  test('a receipt, also if the coach says later that its month is recorded already', async () => {
+    await sell('2026-12-05', { subscription_price: 800 })
+    await cancel(await receive(800))
+    await mark('2026-12', 0) // a mistake, which leaves a debt
+    expect(await sums()).toEqual({ debt: 800, open: 0 })
+    await db.as(coach, (sql) => sql`delete from client_debt_transactions where type = 'payment'`)
+    expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 800, open: 0 }])
   })
 })
 

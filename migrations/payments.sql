@@ -14,7 +14,11 @@ create table if not exists client_payments (
   amount       numeric(10,2) not null check (amount >= 0),     -- what the month costs: a charge may name another price
   charge_id    bigint,                                 -- the charge that asks for the month
   wrote_charge boolean not null default false,         -- that charge exists only because the month was paid
-  is_dropped   boolean not null default false,         -- nobody asks for the month
+  is_let_go    boolean not null default false,         -- the coach doesn't ask for the month
+  written_off  bigint,                                 -- the write-off of its charge, or of what was left of its price
+  -- Nobody asks for the month. If it is paid or charged by mistake, taking that back leaves it dropped.
+  is_dropped   boolean not null generated always as
+    (not paid and charge_id is null and (is_let_go or written_off is not null)) stored,
   paid         boolean not null default false,
   paid_at      date,
   paid_by      text,

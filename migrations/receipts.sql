@@ -113,6 +113,7 @@ create or replace function private.cancel_receipt(p_id bigint, p_reason text) re
 language plpgsql as $$
 declare
   r         receipts;
+  months    bigint[];
   was_asked boolean;                                   -- the payment was for something that is asked for without it too
 begin
   update receipts set cancelled_at = now(), cancelled_reason = p_reason
@@ -120,9 +121,10 @@ begin
   if not found then return false; end if;
   -- Payments that existed before the receipt stay, and can get another receipt.
   update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
-  perform private.unpay(array(
+  months := array(
     select m.id from client_debt_transactions d join client_payments m on m.id = any (for_months)
-    where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id));
+    where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id);
+  perform private.unpay(months);
   delete from client_debt_transactions
   where with_payment in (select id from client_debt_transactions where receipt_id = p_id and type = 'payment');
   was_asked := not found;
@@ -131,7 +133,9 @@ begin
   select client_email, coach_email, 'charge', 'ביטול קבלה', amount, 'ביטול קבלה ' || r.receipt_number,
          current_date, r.coach_name, p_id, true
   from client_debt_transactions where receipt_id = p_id and type = 'payment';
-  return found and was_asked;
+  if not found then return false; end if;
+  perform private.settle(r.client_email, r.coach_email, months);
+  return was_asked;
 end $$;
 
 /* Issues a receipt by hand. `p_payments` are the payments that it is for, if they are already in the trainee's account. They
@@ -183,6 +187,8 @@ declare
   r receipts;
 begin
   if caller_email() is null then return 'forbidden'; end if;
+  perform from clients where email = ( -- first, as everywhere
+    select client_email from receipts where id = p_id and (coach_email = as_coach() or is_admin())) for no key update;
   perform from receipts where id = p_id and (coach_email = as_coach() or is_admin()) for update;
   select * into r from receipts where id = p_id;
   if r.id is null then return 'not-found'; end if;

@@ -224,6 +224,8 @@ export interface Tables {
       amount: number
       charge_id: number | null
       wrote_charge: boolean
+      is_let_go: boolean
+      written_off: number | null
       is_dropped: boolean
       paid: boolean
       paid_at: string | null
