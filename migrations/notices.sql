@@ -58,6 +58,7 @@ create or replace trigger trg_end_notice after insert on coach_notifications
 create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
+  perform private.must_be_signed_in();
   if p_coach is distinct from as_coach() and not is_admin() then return; end if;
   return query
     with recursive kinds (kind) as (

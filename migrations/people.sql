@@ -148,6 +148,8 @@ create table if not exists clients (
   -- Since when declarations and photos are open to the coach. Null: the person has never trained with this coach.
   agreed_at            timestamptz
 );
+-- The self-serve plan that runs, while `freelancer_plan` is one that the trainee asks for.
+alter table clients add column if not exists running_plan text;
 create index if not exists idx_clients_coach on clients (coach_email);
 create index if not exists idx_clients_studio on clients (studio_owner_email) where studio_owner_email is not null;
 create index if not exists idx_clients_acq_source on clients (acq_source);
@@ -155,7 +157,7 @@ create index if not exists idx_clients_type on clients (client_type) where clien
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
 
 call private.people_write('clients', but => '
-  unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, last_auto_renew_at,
+  unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 

@@ -94,7 +94,7 @@ begin
   plan := coalesce(trainee.freelancer_plan, 'm3');
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
   update clients
-  set client_type = 'freelancer', freelancer_status = 'active',
+  set client_type = 'freelancer', freelancer_status = 'active', running_plan = plan,
       agreed_at = coalesce(agreed_at, private.begin_with(email, coach_email)),
       freelancer_since = coalesce(freelancer_since, current_date),
       tokens_balance = coalesce(tokens_balance, 0) + loaded,
@@ -134,16 +134,29 @@ end $$;
 grant execute on function ask_for_track(text, text) to signed_in;
 
 /* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. Trainees who asked
-   for a renewal stay self-serve trainees. */
+   for a renewal stay self-serve trainees, with the plan that runs. A row that can't be changed holds up no other: it stays in
+   the owner's list. */
 create or replace function expire_freelancer_requests() returns int
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  expired int;
+  expired int := 0;
+  asker   text;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה');
-  update clients set freelancer_status = case client_type when 'freelancer' then 'active' else 'expired' end
-  where freelancer_status = 'pending' and add_business_days(pending_since, 3) < current_date;
-  get diagnostics expired = row_count;
+  for asker in
+    select email from clients
+    where freelancer_status = 'pending' and add_business_days(pending_since, 3) < current_date order by email
+  loop
+    begin
+      update clients set
+        freelancer_status = case client_type when 'freelancer' then 'active' else 'expired' end,
+        freelancer_plan = case client_type when 'freelancer' then coalesce(running_plan, freelancer_plan) else freelancer_plan end
+      where email = asker and freelancer_status = 'pending';
+      expired := expired + 1;
+    exception when others then
+      raise warning '%: %', asker, sqlerrm;
+    end;
+  end loop;
   return expired;
 end $$;
 
@@ -194,6 +207,16 @@ $$;
 grant execute on function add_business_days(date, int), expire_freelancer_requests(), sign_waiver(text),
   request_client_tokens(int), recommended_coaches() to signed_in;
 
+/* Returns whether the caller is a self-serve trainee whose track hasn't ended. The trainee's app locks the plan at the same
+   moment: at 00:00 UTC of the last day. */
+create or replace function private.has_track() returns boolean
+language sql stable as $$
+  select exists (
+    select from clients c
+    where email = caller_email() and private.is_freelancer()
+      and (coaching_end > (now() at time zone 'UTC')::date or private.renews(c)))
+$$;
+
 /*
  * Saves a self-serve trainee's own plan or menu. Other trainees' plans are written by their coaches. `p_seen` is the
  * `updated_at` of the plan that the trainee started from. If another plan was stored since, that one stays and the answer
@@ -209,7 +232,7 @@ declare
 begin
   if p_kind is null or p_kind not in ('training', 'nutrition') then raise exception 'סוג לא מוכר'; end if;
   if jsonb_typeof(p_plan) is distinct from 'array' then raise exception 'תוכנית לא תקינה'; end if;
-  if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
+  if not private.has_track() then raise exception 'הגישה אינה בתוקף'; end if;
   if p_kind = 'training' then
     insert into training_plans as stored (client_email, plan, charges) values (me, p_plan, p_charges)
     on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges
@@ -229,7 +252,7 @@ create or replace function save_own_day_targets(p_targets jsonb) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform private.must_be_signed_in();
-  if not private.is_freelancer() then raise exception 'הגישה אינה בתוקף'; end if;
+  if not private.has_track() then raise exception 'הגישה אינה בתוקף'; end if;
   p_targets := nullif(nullif(p_targets, 'null'), '{}');
   if jsonb_typeof(p_targets) <> 'object' or exists (
     select from jsonb_each(case jsonb_typeof(p_targets) when 'object' then p_targets end)

@@ -205,8 +205,9 @@ test('a self-serve trainee can ask for another track, which the owner approves o
       select freelancer_status, freelancer_plan, client_type from clients where email = ${otherTrainee}`
     return Object.values(row!)
   }
-  await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'active', coach_email = ${owner}
-    where email = ${otherTrainee}`
+  await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'active', coach_email = ${owner},
+    freelancer_plan = 'm3' where email = ${otherTrainee}`
+  await ask(owner, 'approve_freelancer($1)', otherTrainee)
   const want = (plan: string, me = otherTrainee, version = 'v2') =>
     ask(me, '(ask_for_track($1, $2)).freelancer_plan', plan, version)
   await expect(want('m9')).rejects.toThrow('מסלול לא מוכר')
@@ -216,7 +217,7 @@ test('a self-serve trainee can ask for another track, which the owner approves o
   expect(await state()).toEqual(['pending', 'm6', 'freelancer'])
   await db.sql`update clients set pending_since = '2026-01-01' where email = ${otherTrainee}`
   expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
-  expect(await state()).toEqual(['active', 'm6', 'freelancer'])
+  expect(await state()).toEqual(['active', 'm3', 'freelancer'])
 
   await want('m1')
   const renewed = await ask(owner, `approve_freelancer('${otherTrainee}', null, true)`)
@@ -256,6 +257,12 @@ describe('a self-serve trainee', () => {
     for (const plan of ['{}', 'null', null]) {
       await expect(save(me, 'training', plan)).rejects.toThrow('תוכנית לא תקינה')
     }
+    const { coaching_end } = (await row(me))!
+    const end = (day: string) => db.sql`update clients set coaching_end = ${day} where email = ${me}`
+    await end(new Date().toISOString().slice(0, 10))
+    await expect(save(me, 'training', '[]')).rejects.toThrow('הגישה אינה בתוקף')
+    await expect(ask(me, `save_own_day_targets('{"rest": 2000}')`)).rejects.toThrow('הגישה אינה בתוקף')
+    await end(coaching_end)
   })
 
   test('can’t overwrite a plan that was stored after the one they started from', async () => {

@@ -4,6 +4,8 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../backend/client/client.ts'
+import { isFrozen } from '../../domain/calendar.ts'
+import { hasAutoRenewal } from '../../domain/coaching-period.ts'
 import { creditsText } from '../../domain/credits.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
@@ -105,8 +107,8 @@ async function start(): Promise<void> {
     return hideLoader()
   }
   // A trainee with a coach has no plan to edit here: the coach writes it. Somebody with a coach panel may first have to
-  // sign in by a mailed link, and the trainee's app says so.
-  if (row?.client_type !== 'freelancer' || row.is_asked) return location.replace(TRAINEE_APP)
+  // sign in by a mailed link, and the trainee's app says so. After the end of the track, it offers the renewal.
+  if (row?.client_type !== 'freelancer' || row.is_asked || hasEnded(row)) return location.replace(TRAINEE_APP)
 
   setPaymentMessages({
     notCharged: (why) => toast(`לא ניתן לחייב: ${why}`, 'err'),
@@ -133,10 +135,15 @@ async function start(): Promise<void> {
   await selfAutoBuild(self)
 }
 
+/** A track ends at 00:00 UTC of its last day, as in the trainee's app, unless it renews by itself. */
+const hasEnded = (row: Self['row']): boolean =>
+  Date.parse(row.coaching_end) <= Date.now() && (!hasAutoRenewal(row) || isFrozen(row.frozen_until))
+
 /** The page stays open for days, while the platform's owner grants credits and the trainee's app spends them. */
 async function reloadBalance({ me }: Self): Promise<void> {
   const { balance } = wallet
   const { data: row } = await ownRow(me.email)
+  if (row && hasEnded(row) && !hasUnsaved()) return location.replace(TRAINEE_APP)
   // A charge made in the meantime has brought a newer balance.
   if (row && wallet.balance === balance) setBalance(row.tokens_balance ?? 0)
 }
