@@ -319,6 +319,7 @@ export interface Tables {
       waiver_version: string | null
       unfrozen_at: string | null
       agreed_at: string | null
+      running_plan: string | null
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
