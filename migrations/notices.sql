@@ -72,15 +72,14 @@ begin
       case when kind = '' then data else data || jsonb_build_object('is_waiting', case kind
         when 'payment_claim' then exists (
           select from client_debt_transactions t
-          where t.client_email = n.client_email and t.id::text = data ->> 'payment_id' and status = 'pending')
+          where t.coach_email = p_coach and status = 'pending' and t.id::text = data ->> 'payment_id')
         when 'churn_risk' then exists (
-          select from churn_alerts a where a.id::text = data ->> 'alert_id' and status = 'new')
+          select from churn_alerts a where a.coach_email = p_coach and status = 'new' and a.id::text = data ->> 'alert_id')
         when 'new_lead' then exists (
-          select from coach_sales s
-          where (s.coach_email, lead_phone, status) = (n.coach_email, data ->> 'phone', 'lead'))
+          select from coach_sales s where s.coach_email = p_coach and status = 'lead' and lead_phone = data ->> 'phone')
         when 'urgent_question' then not exists (
           select from messages m
-          where (m.coach_email, m.client_email) = (n.coach_email, n.client_email) and sender_email <> m.client_email
+          where (m.coach_email, m.client_email) = (p_coach, n.client_email) and sender_email <> m.client_email
             and not is_automatic and m.created_at > n.created_at)
       end) end,
       created_at, entry, is_past
