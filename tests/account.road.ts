@@ -280,7 +280,7 @@ test('what was charged twice, too high, or not at all can be put right', async (
   await dialog.getByRole('button', { name: 'אפס חוב' }).click()
   await notice(panel, '✓ החוב אופס')
   await expect(panel.locator('#payments')).toContainText('לא לגבייה')
-  await coach.pay(800, /^החוב שאופס ב-/)
+  await coach.receipt(800, /^החוב שאופס ב-/)
   await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
   await expect(dialog.getByRole('radio', { name: 'משהו חדש' })).toBeVisible()
   await expect(dialog.getByRole('radio', { name: /^החוב שאופס ב-/ })).toBeHidden()

@@ -23,7 +23,7 @@ export function movement(row: DebtTransaction, actions?: unknown, receipt?: unkn
   return listRow({
     title: [category, description].filter(Boolean).join(' · ') || (isCharge ? 'חיוב' : 'תשלום'),
     note: html`${txn_date ? date(txn_date) : '—'} · ${isCharge ? 'חיוב' : 'תשלום'}${marks[status] ?? nothing}`,
-    more: receipt ? html`${receipt} ${note}` : note,
+    more: receipt ? html`${note} ${receipt}` : note,
     value: signed(isCharge ? amount : -amount),
     gone: status === 'rejected',
     actions,

@@ -115,12 +115,12 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
   })
 }
 
-/** Offers the receipt for the payment that has paid the month, if it has none. */
-function withoutReceipt(card: Card, { ledger }: Money, { id, paid }: Payment): unknown {
-  const payment =
-    paid && ledger.find(({ type, for_months }) => type === 'payment' && for_months?.includes(id))
-  return payment ? offerReceipt(card, payment) : undefined
-}
+/** Offers the receipt for a payment that has paid the month, if it has none. */
+const withoutReceipt = (card: Card, { ledger }: Money, { id, paid }: Payment): unknown =>
+  ledger
+    .filter(({ for_months }) => paid && for_months?.includes(id))
+    .map((row) => offerReceipt(card, row))
+    .find(Boolean)
 
 /** Renders the button that marks a month as paid or unpaid. Deputies can mark a month, but not undo it. */
 function mark(card: Card, month: Payment, isNext: boolean): TemplateResult {
