@@ -20,13 +20,9 @@ interface Month {
 
 const hasBegun = ({ period_start }: Month): boolean => period_start <= currentDay()
 
-/** True if nobody asks for the month. What the coach has dropped counts again once it is paid or charged. */
-export const isDropped = ({ paid, is_dropped, charge_id }: Month): boolean =>
-  is_dropped && !paid && charge_id === null
-
 /** True if the trainee still has to pay the month: it has begun, or was charged in advance. */
 const isOpen = (month: Month): boolean =>
-  !month.paid && !isDropped(month) && (hasBegun(month) || month.charge_id !== null)
+  !month.paid && !month.is_dropped && (hasBegun(month) || month.charge_id !== null)
 
 const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
@@ -93,7 +89,7 @@ export function purposeOf<M extends Month>(amount: number | null, months: readon
   if (!amount) return { purpose: null, isAllPaid }
   const month = open.find((one) => isSame(one.amount, amount))
   if (month && isSame(others, amount)) return { purpose: month, isAllPaid }
-  const allLeft = sumOf(months.filter((month) => !month.paid && !isDropped(month)))
+  const allLeft = sumOf(months.filter((month) => !month.paid && !month.is_dropped))
   const sums = open.flatMap((one, index) => {
     const sum = sumOf(open.slice(0, index + 1))
     return [one.amount, sum, sum + others]

@@ -1,7 +1,7 @@
 /** Marks months of the payment schedule as paid or unpaid, and drops those that nobody asks for. */
 import { currentDay } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { isDropped, scheduleSums } from '../../../../domain/schedule.ts'
+import { scheduleSums } from '../../../../domain/schedule.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { isShownNow, once } from '../../../rows/once.ts'
@@ -31,7 +31,7 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   if (!requireEdit()) return
   if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   // A receipt for money that never came costs the coach VAT.
-  const isAsked = mark && isDropped(month)
+  const isAsked = mark && month.is_dropped
   if (
     isAsked &&
     !(await ask('החודש הזה לא לגבייה. שולם בכל זאת?', { yes: 'כן, שולם', no: 'לא', danger: true }))

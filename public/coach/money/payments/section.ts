@@ -4,7 +4,7 @@ import { currentDay } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
-import { isDropped, scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
+import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, monthName, monthYear, shortDate } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
@@ -60,7 +60,7 @@ function schedule(card: Card, read: Money): TemplateResult {
   const months = monthsOf(card, read).current
   if (!months.length) return html`${earlierLine(card, read)}`
   const { paidCount, count, paid, total } = scheduleSums(months)
-  const next = months.find((month) => !month.paid && !isDropped(month))
+  const next = months.find((month) => !month.paid && !month.is_dropped)
   const from = shownFrom(card)
   from.day ??= months.at(
     Math.max(0, (next ? months.indexOf(next) : months.length) - PAID_IN_SIGHT),
@@ -108,7 +108,7 @@ function line(card: Card, read: Money, month: Payment, isNext: boolean): unknown
     paid && paid_at ? ` · שולם ${(isThisYear(paid_at) ? dayMonth : shortDate)(paid_at)}` : nothing
   return listRow({
     title: html`<span class=${paid ? 'quiet' : ''}>תשלום ${seq} מתוך ${total} · ${(isThisYear(period_start) ? monthName : monthYear)(period_start)}</span>`,
-    note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${isDropped(month) ? ' · לא לגבייה' : paidOn}`,
+    note: html`${dateRange(dayMonth(period_start), dayMonth(period_end), ' — ')}${month.is_dropped ? ' · לא לגבייה' : paidOn}`,
     more: withoutReceipt(card, read, month),
     value: html`<span class=${paid ? 'quiet' : ''}>${inShekels(Math.round(amount))}</span>`,
     actions: mark(card, month, isNext),
