@@ -1,6 +1,6 @@
 /** A coach and a trainee chat, on connections that lose answers and go silent. */
 import type { Page } from '@playwright/test'
-import { expect, hang, list, loseAnswer, openTrainee, test } from './road.ts'
+import { expect, hang, list, loseAnswer, openTrainee, screens, signedIn, test } from './road.ts'
 
 const URI = 'אורי כהן'
 const bubble = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
@@ -37,6 +37,45 @@ test('messages appear on the other side, and stay marked until somebody has seen
   await expect(waiting).toBeHidden()
   await write(panel, 'מצוין, ממשיכים')
   await expect(bubble(uri, 'מצוין, ממשיכים')).toBeVisible()
+})
+
+test.describe('on a phone', () => {
+  test.use(screens.phone)
+
+  test('a message stays unread until its words could be read, also while the coach reads the check-ins below it', async ({
+    page,
+    town,
+    sql,
+  }) => {
+    const write = (content: string, minutes: number) => sql`
+      insert into messages (coach_email, client_email, sender_email, content, created_at)
+      values ('roni@example.test', 'uri@example.test', 'uri@example.test', ${content},
+        now() + make_interval(mins => ${minutes}))`
+    await sql`delete from messages where client_email = 'uri@example.test' and sender_email = client_email`
+    await write('הכתף ממש כואבת. לעצור?', -9)
+    for (const minutes of [-8, -7, -6]) await write(`📋 צ'ק-אין שבועי\n${'שורה\n'.repeat(6)}`, minutes)
+
+    await page.addInitScript((kept) => void Object.assign(localStorage, kept), await signedIn(town, 'senior'))
+    await page.goto('/coach/')
+    await openTrainee(page, URI)
+    const jump = (name: string) =>
+      page.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name })
+    const words = bubble(page, 'הכתף ממש כואבת')
+    await jump("צ'ק-אין").click()
+    await expect(page.getByRole('heading', { name: "צ'ק-אינים שבועיים" })).toBeInViewport()
+    await write('ועוד משהו', -5)
+    await expect(jump("צ'אט")).toContainText('5')
+    await page.waitForTimeout(2000) // long enough to read a message, if it were in sight
+    await expect(jump("צ'אט")).toContainText('5')
+
+    await jump("צ'אט").click()
+    await expect(words).toBeInViewport()
+    await expect(jump("צ'אט")).not.toContainText('5')
+    await expect(jump("צ'אט")).toContainText(/\d/)
+    await page.getByRole('button', { name: 'להודעות האחרונות' }).click()
+    await expect(bubble(page, 'ועוד משהו')).toBeInViewport()
+    await expect(jump("צ'אט")).not.toContainText(/\d/)
+  })
 })
 
 test('a message whose answer got lost is sent once it arrives in the chat, and the same words can follow', async ({

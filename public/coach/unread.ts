@@ -4,6 +4,7 @@ import { sb } from '../backend.ts'
 import { whenOnline } from '../device/connection.ts'
 import { isTemporary } from '../rows/answers.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
+import type { Message } from '../shared/chat/message.ts'
 import { panel } from './state.ts'
 
 /** Ends when the server knows which chats this page has shown. */
@@ -42,10 +43,21 @@ function tellSeen(email: string, until: string): void {
   })
 }
 
-/** Marks messages as seen, on all devices. `until`: the server's time of the last visible one. */
-export function markChatSeen(email: string, until: string): void {
+/** Returns which of a chat's messages are unread, or undefined while that is unknown. */
+export function unreadAmong(rows: readonly Message[], email: string): readonly Message[] | undefined {
+  if (!clientUnread.of(panel)) return undefined
+  const since = unreadOf(email) ? Date.parse(unreadSince(email)!) : Number.POSITIVE_INFINITY
+  return rows.filter((row) => row.sender_email === email && Date.parse(row.created_at) >= since)
+}
+
+/**
+ * Marks messages as seen, on all devices. `until`: the server's time of the last one that could be read. `left`: those
+ * after it that are still unread.
+ */
+export function markChatSeen(email: string, until: string, left: readonly Message[] = []): void {
   tellSeen(email, until)
-  count(email, 0, until) // even if it is 0: a request that is on its way counts these messages, and this change repeats it
+  // Even if nothing changes: a request that is on its way counts these messages, and this change repeats it.
+  count(email, left.length, left[0]?.created_at ?? until)
 }
 
 /** The coach's email for which new messages are received. It differs from the current one after a change of address. */
@@ -58,7 +70,19 @@ export function loadUnreadCounts(): void {
   else listenForMessages()
 }
 
-/** Counts new messages as they arrive. Threads of a senior coach are counted only when the list loads. */
+/** Counts a trainee's new message. */
+export function countNew({
+  client_email: trainee,
+  created_at,
+}: {
+  client_email: string
+  created_at: string
+}): void {
+  const before = unreadOf(trainee)
+  count(trainee, before + 1, (before && unreadSince(trainee)) || created_at)
+}
+
+/** Counts new messages as they arrive. Those to a senior coach are counted when the list loads, and in the open chat. */
 function listenForMessages(): void {
   listeningAs = panel.coachEmail
   const stopPrevious = stopListening
@@ -68,10 +92,8 @@ function listenForMessages(): void {
     { coach_email: panel.coachEmail },
     (message) => {
       const trainee = message.client_email
-      if (message.sender_email === trainee) {
-        const before = unreadOf(trainee)
-        count(trainee, before + 1, (before && unreadSince(trainee)) || message.created_at)
-      } else if (unreadOf(trainee)) void clientUnread.load(panel) // perhaps answered on another device
+      if (message.sender_email === trainee) countNew(message)
+      else if (unreadOf(trainee)) void clientUnread.load(panel) // perhaps answered on another device
     },
     () => clientUnread.load(panel),
   )

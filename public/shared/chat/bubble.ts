@@ -24,7 +24,7 @@ interface Look {
 }
 
 export const bubble = (message: Message, { isOwn, below, above, ...look }: Look): TemplateResult => html`
-  <article class=${`chat-message ${isOwn ? 'mine' : ''} ${message.is_ai_reply ? 'automatic' : ''}`}>
+  <article data-message=${message.id} class=${`chat-message ${isOwn ? 'mine' : ''} ${message.is_ai_reply ? 'automatic' : ''}`}>
     ${message.is_ai_reply ? html`<small class="tag">🤖 מאמן אוטומטי</small>` : (above ?? nothing)}
     <div class="bubble">
       ${message.file_url ? fileView(message.file_url, message, look) : nothing}
@@ -64,8 +64,8 @@ export const sender = ({ sender_name, sender_email }: Message): TemplateResult =
     </small>`
 }
 
-export const boardCard = ({ content, created_at }: Message): TemplateResult => html`
-  <article class="chat-board">
+export const boardCard = ({ id, content, created_at }: Message): TemplateResult => html`
+  <article data-message=${id} class="chat-board">
     <header>🏆 ${RECORDS_BOARD} 🏆</header>
     <p class="lines">${(content ?? '').split(/(@\S+)/).map((part, index) => (index % 2 ? html`<b>${part}</b>` : part))}</p>
     <small>${time(created_at)}</small>

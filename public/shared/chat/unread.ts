@@ -1,4 +1,4 @@
-/** Counts the messages of a conversation that its reader has not seen yet. */
+/** Knows the messages of a conversation that its reader has not seen yet. */
 import { remember, remembered } from '../../device/memory.ts'
 import { changed } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -14,21 +14,17 @@ const seenOf = recordOf(({ kept }: Thread): { upTo: number | null } => {
   return { upTo: Date.parse(known ?? kept.before) }
 })
 
-/** Marks everything that was read so far as seen. */
-export function markAllSeen(thread: Thread): void {
-  const newest = messages.of(thread)?.at(-1)
-  if (!newest || timeOf(newest) <= seenUpTo(thread)) return
-  const hadUnread = unreadIn(thread) > 0
-  seenOf(thread).upTo = timeOf(newest)
-  if (thread.kept) remember(thread.kept.key, newest.created_at)
-  if (hadUnread) changed()
+/** Marks the messages up to this one as seen. */
+export function markSeen(thread: Thread, upTo: Message): void {
+  if (timeOf(upTo) <= seenUpTo(thread)) return
+  seenOf(thread).upTo = timeOf(upTo)
+  if (thread.kept) remember(thread.kept.key, upTo.created_at)
+  changed()
 }
 
-export function unreadIn(thread: Thread): number {
-  const rows = messages.of(thread)
-  if (!rows) return 0
+export function unreadIn(thread: Thread): readonly Message[] {
   const upTo = seenUpTo(thread)
-  return rows.filter((row) => timeOf(row) > upTo && row.sender_email !== thread.me).length
+  return messages.of(thread)?.filter((row) => timeOf(row) > upTo && row.sender_email !== thread.me) ?? []
 }
 
 /** Another tab may have shown more than this page. */

@@ -15,7 +15,7 @@ import { refreshSections, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { markChatSeen, unreadOf } from '../../unread.ts'
+import { markChatSeen, unreadAmong, unreadOf } from '../../unread.ts'
 import { clearThread, openThread, threadWith } from './thread.ts'
 import './chat.css'
 
@@ -57,13 +57,20 @@ const gist = (newest: Message | undefined): string =>
 
 function conversation({ email, trainee }: Card): TemplateResult {
   const thread = threadWith(email)
+  const unread = () => unreadAmong(messages.of(thread) ?? [], email)
   return html`
     <div class="stack private-chat" @focusin=${showWholeComposer}>
       ${messageList(thread, {
         label: `צ'אט פרטי עם ${nameOf(trainee)}`,
         empty: 'אין הודעות עדיין',
         line: (row) => line(row, thread),
-        seen: ({ created_at }) => markChatSeen(email, created_at),
+        unread,
+        seen: ({ id, created_at }) =>
+          markChatSeen(
+            email,
+            created_at,
+            unread()?.filter((row) => row.id > id),
+          ),
       })}
       ${
         mayEdit()

@@ -8,7 +8,7 @@ import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { checkOpenTrainee, NO_ACCESS } from '../../edit-rights.ts'
 import { coachNameFor, isDeputyFor, panel, traineeOf } from '../../state.ts'
-import { markChatSeen } from '../../unread.ts'
+import { countNew } from '../../unread.ts'
 import { threadCoach } from '../../write-to-trainee.ts'
 
 interface PrivateThread extends Thread {
@@ -28,25 +28,18 @@ export function threadWith(client: string): PrivateThread {
 }
 
 function newThread(client: string, coach: string): PrivateThread {
-  const rows = privateRows(
-    coach,
-    () => panel.coachEmail,
-    () => client,
-  )
   return {
+    ...privateRows(
+      coach,
+      () => panel.coachEmail,
+      () => client,
+    ),
     client,
     coach,
     get me() {
       return panel.coachEmail
     },
     words: coachWords,
-    read: rows.read,
-    store(written, draft) {
-      // A coach who answers has seen the messages in the chat.
-      const newest = messages.of(threadWith(client))?.at(-1)
-      if (newest) markChatSeen(client, newest.created_at)
-      return rows.store(written, draft)
-    },
     sent: ({ content }) => sendPush([client], `💬 הודעה חדשה מ${coachNameFor(client)}`, inShort(content)),
     async refused({ code, message }, say) {
       if (code !== '42501' && !/policy|permission/i.test(message)) return
@@ -88,6 +81,7 @@ export function openThread(client: string, heard: () => void): void {
     (row) => {
       if (row.client_email !== client) return
       addMessage(thread, row)
+      if (row.sender_email === client && thread.coach !== panel.coachEmail) countNew(row)
       // Meetings may be set by a deputy, or on another device.
       if (row.sender_email === client || isMeetingMessage(row.content)) heard()
     },

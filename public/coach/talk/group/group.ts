@@ -7,7 +7,7 @@ import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
 import { isBoard, type Message } from '../../../shared/chat/message.ts'
 import type { Thread } from '../../../shared/chat/thread.ts'
-import { markAllSeen } from '../../../shared/chat/unread.ts'
+import { markSeen, unreadIn } from '../../../shared/chat/unread.ts'
 import { openChatWindow, pollWhileOpen } from '../../../shared/chat/window.ts'
 import { time } from '../../../ui/dates.ts'
 import { update } from '../../../ui/draw.ts'
@@ -58,7 +58,8 @@ export function openGroupChat(): void {
           empty: 'אין הודעות בקבוצה עדיין',
           line: (row) => line(row, thread),
           days: true,
-          seen: () => markAllSeen(thread),
+          unread: () => unreadIn(thread),
+          seen: (upTo) => markSeen(thread, upTo),
         }),
         forWriters(() => [targetRow(opened, choose), opened.target === 'all' ? write(thread) : nothing]),
       ]),

@@ -58,4 +58,4 @@ export function readGroup(thread: GroupThread): void {
 }
 
 /** Returns the number of unread messages. It is 0 until the coach has opened the group on this page. */
-export const groupUnread = (): number => unreadIn(groupThread())
+export const groupUnread = (): number => unreadIn(groupThread()).length

@@ -5,7 +5,7 @@ import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
 import { isBoard, type Message } from '../../../shared/chat/message.ts'
 import type { Thread } from '../../../shared/chat/thread.ts'
-import { markAllSeen } from '../../../shared/chat/unread.ts'
+import { markSeen, unreadIn } from '../../../shared/chat/unread.ts'
 import { mayLeaveRecording } from '../../../shared/chat/voice.ts'
 import { openChatWindow, pollWhileOpen } from '../../../shared/chat/window.ts'
 import { openLeague } from '../../../shared/league/league.ts'
@@ -78,7 +78,8 @@ function body(): unknown {
           empty: hasCoach() ? words : nothing,
           line: (row) => line(row, thread, tab),
           days: true,
-          seen: () => markAllSeen(thread),
+          unread: () => unreadIn(thread),
+          seen: (upTo) => markSeen(thread, upTo),
         })
       : nothing,
     thread && hasCoach()

@@ -118,5 +118,6 @@ async function readAgain(thread: Thread): Promise<void> {
 export function unreadMessages(tab?: ChatTab): number {
   const threads = chats()
   if (!threads) return 0
-  return tab ? unreadIn(threads[tab]) : unreadIn(threads.private) + unreadIn(threads.group)
+  const shown = tab ? [threads[tab]] : Object.values(threads)
+  return shown.reduce((sum, thread) => sum + unreadIn(thread).length, 0)
 }
