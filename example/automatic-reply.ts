@@ -1,6 +1,6 @@
 /** Switches on the autopilot: while the senior coach is away until the evening, the AI answers some trainees. */
 import type { ISql as Sql } from 'postgres'
-import { escalationReply } from '../functions/autopilot/escalation.ts'
+import { detectEscalation, escalationReply } from '../functions/autopilot/escalation.ts'
 import { roni } from './coaches.ts'
 import { hoursAgo } from './days.ts'
 import { addRows, signIn } from './rows.ts'
@@ -32,7 +32,7 @@ export async function automaticReply(sql: Sql) {
       ...{ hours, trainee, question, input, output },
       email: address(trainee),
       answer: answer ?? escalationReply('למאמן'),
-      escalated: !answer,
+      escalated: detectEscalation(question),
       billed: Math.ceil(((input + output) * 115) / 100),
       at: hoursAgo(hours - 0.05),
     }
@@ -83,8 +83,8 @@ export async function automaticReply(sql: Sql) {
   await sql`
     insert into coach_notifications (coach_email, client_email, client_name, created_at, data)
     select log.coach_email, email, name, log.created_at,
-           jsonb_build_object('kind', 'urgent_question', 'text', client_message)
-    from autopilot_logs log join clients on email = client_email where escalated`
+           jsonb_build_object('kind', case when escalated then 'urgent_question' else 'question' end, 'text', client_message)
+    from autopilot_logs log join clients on email = client_email where ai_response = ${escalationReply('למאמן')}`
 
   // Buy the hours only now, so that the messages above don't enter the queue for the AI.
   await signIn(sql, roni)

@@ -150,19 +150,22 @@ language sql security definer set search_path = public, pg_temp as $$
   returning item.*
 $$;
 
-/* Tells the coach in the bell that a trainee's question needs the coach's own answer. */
-create or replace function private.tell_of_question(item autopilot_queue) returns void
+/* Tells the coach in the bell that a trainee's question needs the coach's own answer. `kind`: urgent_question or question. */
+drop function if exists private.tell_of_question(autopilot_queue);
+create or replace function private.tell_of_question(item autopilot_queue, kind text) returns void
 language sql as $$
   insert into coach_notifications (coach_email, client_email, client_name, data)
   select item.coach_email, email, private.shown_name(name, email),
-         jsonb_build_object('kind', 'urgent_question', 'text', left(item.message_text, 200))
+         jsonb_build_object('kind', kind, 'text', left(item.message_text, 200))
   from clients where email = item.client_email
 $$;
 
-/* Stores a reply in the coach's name, with its rows in the credit ledger and the log. Returns the id of the log row.
-   Returns null and stores nothing if the question was answered, skipped or switched off in the meantime. */
+/* Stores a reply in the coach's name, with its rows in the credit ledger and the log. If the question is left to the
+   coach, `p_notice` is the kind of notice in the bell. Returns the id of the log row. Returns null and stores nothing if
+   the question was answered, skipped or switched off in the meantime. */
+drop function if exists store_reply(bigint, text, text, int, int, int, boolean);
 create or replace function store_reply(
-  p_item bigint, p_reply text, p_model text, p_input_tokens int, p_output_tokens int, p_billed int, p_escalated boolean
+  p_item bigint, p_reply text, p_model text, p_input_tokens int, p_output_tokens int, p_billed int, p_notice text
 ) returns bigint
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -187,9 +190,9 @@ begin
     (coach_email, client_email, client_message, ai_response, model, input_tokens, output_tokens, total_tokens,
      tokens_billed, escalated)
   values (item.coach_email, item.client_email, item.message_text, p_reply, p_model, p_input_tokens, p_output_tokens,
-          p_input_tokens + p_output_tokens, p_billed, p_escalated)
+          p_input_tokens + p_output_tokens, p_billed, coalesce(p_notice = 'urgent_question', false))
   returning id into log_id;
-  if p_escalated then perform private.tell_of_question(item); end if;
+  if p_notice is not null then perform private.tell_of_question(item, p_notice); end if;
   update autopilot_queue set processed_at = now(), processing = false where id = p_item;
   return log_id;
 end $$;
@@ -209,7 +212,7 @@ begin
   needs_reply := not private.needs_no_reply(item);
   if not needs_reply or item.failing_since < now() - interval '1 hour' then
     update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
-    if needs_reply then perform private.tell_of_question(item); end if;
+    if needs_reply then perform private.tell_of_question(item, 'urgent_question'); end if;
     return needs_reply;
   end if;
 
@@ -228,4 +231,4 @@ begin
 end $$;
 
 grant execute on function claim_replies(), release_reply(bigint),
-  store_reply(bigint, text, text, int, int, int, boolean) to server;
+  store_reply(bigint, text, text, int, int, int, text) to server;

@@ -45,7 +45,7 @@ const run = async (question: string, ...values: (string | number)[]) =>
 const claim = async () =>
   (await run('select id::int, message_text, skipped from claim_replies()')).map((item) => ({ ...item }))
 const store = async (id: number, text = 'אורז ועוף') =>
-  (await run(`select store_reply($1, $2, 'm', 100, 20, 138, false)::int as id`, id, text))[0]!.id
+  (await run(`select store_reply($1, $2, 'm', 100, 20, 138, null)::int as id`, id, text))[0]!.id
 const release = async (id: number) => (await run('select release_reply($1) as given_up', id))[0]!.given_up
 
 test('a trainee’s question is queued for two minutes while the coach has hours left', async () => {

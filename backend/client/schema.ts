@@ -2064,7 +2064,7 @@ export interface Procedures {
       p_input_tokens: number | null
       p_output_tokens: number | null
       p_billed: number | null
-      p_escalated: boolean | null
+      p_notice: string | null
     }
     result: number | null
   }

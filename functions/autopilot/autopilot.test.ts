@@ -49,6 +49,8 @@ const replies = async () =>
   (await db.sql`select content from messages where is_ai_reply order by id`).map(({ content }) => content)
 const logged = () =>
   db.sql`select client_message, ai_response, total_tokens, tokens_billed, escalated, whatsapp_sent from autopilot_logs`
+const bell = async () =>
+  (await db.sql`select data from coach_notifications order by id`).map(({ data }) => [data.kind, data.text])
 const headings = () => push.sent.map(({ body }) => (body.headings as { he: string }).he)
 
 test('three short lines get one answer, from the trainee’s menu and what is left of their day, also when two runs overlap', async () => {
@@ -77,32 +79,57 @@ test('three short lines get one answer, from the trainee’s menu and what is le
   expect(headings()).toEqual(['✈️ טייס אוטומטי — דנה מזרחי'])
 })
 
-test('questions about pain, files and who is writing go to the coach: a fixed reply, no AI, an urgent notice on the phone and in the bell', async () => {
+test('what the coach must answer gets a fixed reply and no AI, and rings as urgent only if it is', async () => {
   const clip = { file_url: 'https://files.example/set.mp4', file_name: 'set.mp4' }
-  const cases: [string, object?][] = [['כואב חזק בכתף'], ['רגע, אתה בוט?'], ['🎥 תיעוד סט לבדיקה', clip]]
-  for (const [text, more] of cases) {
+  const cases: [kind: string, text: string, more?: object][] = [
+    ['urgent_question', 'כואב חזק בכתף'],
+    ['question', 'רגע, אתה בוט?'],
+    ['question', 'איך הטכניקה?', clip],
+  ]
+  await db.sql`truncate coach_notifications`
+  for (const [, text, more] of cases) {
     await write(text, more)
     await twoMinutesPass()
     await run()
   }
   expect(await replies()).toEqual(cases.map(() => toCoach))
   expect(ai.sent).toEqual([])
-  expect(headings()).toEqual(cases.map(() => '🚨 דחוף — דנה מזרחי'))
-  const bell = await db.sql`
-    select data ->> 'text' as text from coach_notifications where data ->> 'kind' = 'urgent_question' order by id`
-  expect(bell.map(({ text }) => text)).toEqual([
-    'כואב חזק בכתף',
-    'רגע, אתה בוט?',
-    '🎥 תיעוד סט לבדיקה [קובץ]',
+  expect(headings()).toEqual([
+    '🚨 דחוף — דנה מזרחי',
+    '✈️ טייס אוטומטי — דנה מזרחי',
+    '✈️ טייס אוטומטי — דנה מזרחי',
   ])
+  expect(await bell()).toEqual([
+    ['urgent_question', 'כואב חזק בכתף'],
+    ['question', 'רגע, אתה בוט?'],
+    ['question', 'איך הטכניקה? [קובץ]'],
+  ])
+  expect((await logged()).map(({ escalated }) => escalated)).toEqual([true, false, false])
   expect((await logged())[2]).toEqual({
-    client_message: '🎥 תיעוד סט לבדיקה [קובץ]',
+    client_message: 'איך הטכניקה? [קובץ]',
     ai_response: toCoach,
     total_tokens: 10,
     tokens_billed: 12,
-    escalated: true,
+    escalated: false,
     whatsapp_sent: true,
   })
+})
+
+test.each([
+  ['[להעביר]', toCoach, 'question'],
+  ['ברור, אני לא בוט 😂', toCoach, 'question'], // a claim to be human is never sent
+  [toCoach, toCoach, 'urgent_question'],
+  ['עדיף שרופא יסתכל על זה', 'עדיף שרופא יסתכל על זה', 'urgent_question'],
+  ['', 'אחזור אליך בהקדם 🙏', 'urgent_question'],
+  ['כל הכבוד, קודם תנוח 💪', 'כל הכבוד, קודם תנוח 💪', undefined],
+])('the AI writes "%s": the trainee reads "%s", the bell gets %s', async (written, reply, kind) => {
+  await db.sql`truncate coach_notifications`
+  ai.next({ body: { content: [{ type: 'text', text: written }], usage: {} } })
+  await write('ראית את הסרטון מאתמול?')
+  await twoMinutesPass()
+  await run()
+  expect(await replies()).toEqual([reply])
+  expect(await bell()).toEqual(kind ? [[kind, 'ראית את הסרטון מאתמול?']] : [])
 })
 
 test('self-serve trainees have no coach: their questions go to the platform’s owner, and the AI knows it', async () => {
@@ -114,21 +141,10 @@ test('self-serve trainees have no coach: their questions go to the platform’s 
   }
   await db.sql`update clients set client_type = null where email = ${trainee}`
   const toOwner = escalationReply('למנהל המערכת')
-  expect([detectEscalation(toOwner), await replies()]).toEqual([
-    true,
-    [toOwner, expect.stringContaining('מהתפריט שלך')],
-  ])
+  expect(await replies()).toEqual([toOwner, expect.stringContaining('מהתפריט שלך')])
   const [request] = ai.sent
   expect(request!.body.system).toContain(toOwner)
   expect(request!.body.system).not.toMatch(/למאמן|המאמן|מאמן הכושר/)
-})
-
-test('never sends a reply that claims to be human', async () => {
-  ai.next({ body: { content: [{ type: 'text', text: 'ברור, אני לא בוט 😂' }], usage: {} } })
-  await write('מי זה?')
-  await twoMinutesPass()
-  await run()
-  expect(await replies()).toEqual([toCoach])
 })
 
 test('the coach’s own answer ends the wait, their deputy’s does not', async () => {
@@ -257,17 +273,53 @@ test('a conversation starts and ends with the trainee’s words, and names what 
   expect(conversationOf([], trainee, 'היי')).toEqual([{ role: 'user', content: 'היי' }])
 })
 
-test.each([
-  ['כאב חד בברך', true],
-  ['כאבת מאוד', true],
-  ['כואבמאוד', true],
-  ['המתאמן הקודם', true],
-  ['לא  טוב לי', true],
-  ['יש לי חיוב לא ברור', true],
-  ['מחשבות רעות', true],
-  ['כואב קצת', false],
-  ['כמה חלבון יש בטונה?', false],
-])('hands over to the coach: %s → %s', (text, called) => expect(detectEscalation(text)).toBe(called))
+test('pain, injuries, emergencies, money and distress ring as urgent, everyday words with the same letters don’t', () => {
+  const urgent = `
+    כאב חד בברך
+    כאבת מאוד
+    כואבמאוד
+    הכתף כואבת, וכואב מאוד גם בגב
+    נפגעתי בברך אתמול
+    חזרה לי הפציעה מהצבא
+    יש לי לחץ דם גבוה, אפשר סקוואט?
+    ירד לי הדם לרגליים
+    יצא לי דם מהאף באימון
+    קודם היה לי דם בצואה
+    בן אדם, אני מדמם
+    היה לי דימום אחרי הריצה
+    קיבלתי תשובות של בדיקות דם
+    אני במיון עם הברך
+    הרופא אמר לי לנוח קודם
+    זה מצב חירום
+    לא  טוב לי
+    יש לי חיוב לא ברור
+    ירדו לי שני חיובים החודש
+    תוצאה חיובית, אבל יש לי שאלה על התשלום
+    מה עם התשלומים שלי?
+    מחשבות רעות`
+  const ordinary = `
+    אני מתקדם יפה 💪
+    מה לאכול קודם?
+    מה לאכול קדם אימון?
+    המתאמן הקודם השאיר משקולות
+    אתה בן אדם מדהים
+    איזה בנאדם אתה
+    תענה לי בהקדם בבקשה
+    אפשר להקדים? קמתי מוקדם
+    אני רוצה להתקדם מהר יותר
+    אני לא נרדם לפני חצות
+    זה רק בדמיון שלי או שירדתי?
+    יצאה לי תוצאה חיובית בשקילה
+    אני מרגיש שינוי חיובי
+    היו דברים חיוביים השבוע
+    גודל אירופאי או אמריקאי?
+    קנית סירופ בלי סוכר?
+    כואב קצת
+    כמה חלבון יש בטונה?`
+  const sentences = (text: string) => text.trim().split(/\n\s*/)
+  expect(sentences(urgent).filter((text) => !detectEscalation(text))).toEqual([])
+  expect(sentences(ordinary).filter(detectEscalation)).toEqual([])
+})
 
 test.each([
   ['זה בוט?', true],

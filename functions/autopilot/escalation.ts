@@ -4,21 +4,35 @@
 export const escalationReply = (to: string): string =>
   `שאלה חשובה, סימנתי אותה ${to} ויחזור אליך בהקדם 🙏 אם זה דחוף — פנה לגורם מקצועי.`
 
+/** The AI's answer to a question that it leaves to the coach, but that isn't urgent. The trainee gets `escalationReply`. */
+export const LEFT_TO_COACH = '[להעביר]'
+
+/**
+ * Everyday words that contain the letters of an urgent one: "קודם" (before), "מתקדם" (makes progress) and "נרדם" (falls
+ * asleep) contain "דם" (blood), "דמיון" (imagination) "מיון" (emergency room), "אירופאי" (European) "רופא" (doctor), and
+ * "חיובי" (positive) "חיוב" (charge). "חיובים" means charges.
+ */
+const EVERYDAY =
+  /קו?דם|(?<![א-ת])[ובהכלמש]*(?:ב[נן])?אדם|רדם|לבדם|נגדם|דמיון|אירופא|חיובי(?:ת|ים|ות)?(?![א-ת])/g
+
 /** Matched inside longer words too: the coach would rather get one notice too many than miss one. */
 const ESCALATION_PATTERNS: readonly RegExp[] = [
   /כא[בוי]ת?\s*(חד|חזק|נורא|מאוד|הרבה)/,
   /כואב\s*(מאוד|נורא|חזק|מאד)/,
   /פציעה|פציעתי|פציעת/,
   /נפגע/,
-  /דם/,
-  /אמבולנס|חירום|מיון|רופא/,
+  /דם|דמ[םמ]|דימו[םמ]/,
+  /אמבולנס|חירום|מיון|רופא|לגורם מקצועי/,
   /לא\s*טוב\s*לי/,
-  /תשלום|חיוב|עמלה/,
+  /תשלו[םמ]|חיוב|עמלה/,
   /מחשבות\s*(שחורות|רעות|רע)/,
 ]
 
-export const detectEscalation = (text: string): boolean =>
-  ESCALATION_PATTERNS.some((pattern) => pattern.test(text))
+/** Returns whether a message is about pain, an injury, an emergency, money or distress. */
+export function detectEscalation(text: string): boolean {
+  const rest = text.replace(EVERYDAY, '·') // no space: the words around it didn't belong together
+  return ESCALATION_PATTERNS.some((pattern) => pattern.test(rest))
+}
 
 /** Whole words only: "בוטנים" (peanuts) contains "בוט". "מכונה" is left out, because it is usually a gym machine. */
 const MACHINE = /(?<!\p{L})(ה?(רו)?בוט|ai|gpt|chatgpt|בינה מלאכותית|מענה אוטומטי)(?!\p{L})/iu

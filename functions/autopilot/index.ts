@@ -11,7 +11,13 @@ import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
 import { readExercises, readTrainee, requestFor } from './context.ts'
 import { holdsFile } from './conversation.ts'
-import { asksWhoWrites, claimsToBeHuman, detectEscalation, escalationReply } from './escalation.ts'
+import {
+  asksWhoWrites,
+  claimsToBeHuman,
+  detectEscalation,
+  escalationReply,
+  LEFT_TO_COACH,
+} from './escalation.ts'
 
 type Item = Tables['autopilot_queue']['row']
 type ReadLibrary = () => ReturnType<typeof readExercises>
@@ -50,18 +56,21 @@ async function processItem(call: Call, item: Item, readLibrary: ReadLibrary): Pr
 
 async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<void> {
   const question = item.message_text ?? ''
-  const isForTheCoach = detectEscalation(question) || asksWhoWrites(question) || holdsFile(question)
+  const isUrgentQuestion = detectEscalation(question)
   const trainee = await readTrainee(call.sb, item.client_email)
   const handedOver = escalationReply(coachOrOwner(trainee).to)
-  const answer = isForTheCoach
-    ? { text: handedOver, inputTokens: 5, outputTokens: 5 }
-    : await askAi(call, {
-        model: CLAUDE_MODEL,
-        max_tokens: MAX_TOKENS,
-        ...(await requestFor(call.sb, item, trainee, readLibrary)),
-      })
-  const text = claimsToBeHuman(answer.text) ? handedOver : answer.text.trim() || 'אחזור אליך בהקדם 🙏'
-  const isUrgent = isForTheCoach || detectEscalation(text)
+  const answer =
+    isUrgentQuestion || asksWhoWrites(question) || holdsFile(question)
+      ? { text: LEFT_TO_COACH, inputTokens: 5, outputTokens: 5 }
+      : await askAi(call, {
+          model: CLAUDE_MODEL,
+          max_tokens: MAX_TOKENS,
+          ...(await requestFor(call.sb, item, trainee, readLibrary)),
+        })
+  const written = answer.text.trim()
+  const isLeft = written.includes(LEFT_TO_COACH) || claimsToBeHuman(written)
+  const text = isLeft ? handedOver : written || 'אחזור אליך בהקדם 🙏'
+  const isUrgent = isUrgentQuestion || !written || detectEscalation(written)
   const log = await read(
     call.sb.rpc('store_reply', {
       p_item: item.id,
@@ -70,7 +79,7 @@ async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<
       p_input_tokens: answer.inputTokens,
       p_output_tokens: answer.outputTokens,
       p_billed: Math.ceil(((answer.inputTokens + answer.outputTokens) * TOKEN_MARKUP) / 100),
-      p_escalated: isUrgent,
+      p_notice: isUrgent ? 'urgent_question' : isLeft ? 'question' : null,
     }),
   )
   if (log === null) return // the coach answered first, or has switched the autopilot off

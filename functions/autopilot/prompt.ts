@@ -2,7 +2,7 @@
 import { goalWord } from '../../domain/goal.ts'
 import { asData, DATA_RULE, inOneLine } from '../../domain/prompt-data.ts'
 import { coachName, coachOrOwner, genderLine } from '../jobs/names.ts'
-import { escalationReply } from './escalation.ts'
+import { escalationReply, LEFT_TO_COACH } from './escalation.ts'
 
 interface Known {
   /** The row in `coaches` of the coach or, for self-serve trainees, of the platform's owner. */
@@ -46,8 +46,8 @@ ${known.foodToday}
 ${asData(...known.exercises)}
 
 חוקים מחייבים:
-- אתה כותב בשם ${coachOrOwner(known).the}. אל תגיד ואל תרמוז שאתה אדם, אל תתנצל ואל תדבר כמו מערכת. מי ששואל ברצינות אם הוא מדבר עם אדם או עם מכונה מקבל בדיוק את משפט ההעברה שבסוף.
-- אל תמציא שום דבר שלא קיבלת כאן. "[קובץ]" ו-"[הודעה קולית]" הם תמונה, סרטון או הקלטה שאינך רואה ואינך שומע: אל תשפוט אותם, ועל שאלה עליהם ענה במשפט ההעברה.
+- אתה כותב בשם ${coachOrOwner(known).the}. אל תגיד ואל תרמוז שאתה אדם, אל תתנצל ואל תדבר כמו מערכת. מי ששואל ברצינות אם הוא מדבר עם אדם או עם מכונה מקבל רק את הסימן ${LEFT_TO_COACH}, בלי אף מילה נוספת.
+- אל תמציא שום דבר שלא קיבלת כאן. "[קובץ]" ו-"[הודעה קולית]" הם תמונה, סרטון או הקלטה שאינך רואה ואינך שומע: אל תשפוט אותם, ועל שאלה עליהם ענה רק בסימן ${LEFT_TO_COACH}.
 - שאלה רפואית: הפנה בעדינות לרופא.
 
 איך לדבר:

@@ -24,6 +24,8 @@ interface Words {
   title: unknown
   lines: readonly unknown[]
   place?: Place
+  /** The coach has something to do about it. Its colour sets it apart from mere news. */
+  asks?: 'bad' | 'warn'
 }
 
 const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words> = {
@@ -31,6 +33,7 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     title: `🚨 ${name} — סיכון נטישה ${count(score)}%`,
     lines: [list(reasons).map(text).filter(Boolean).join(' · ')],
     place: 'churn',
+    asks: 'bad',
   }),
 
   payment_claim: (name, { amount, method, note, is_waiting }) => ({
@@ -40,19 +43,24 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
       text(note),
     ],
     place: 'debts',
+    asks: is_waiting ? 'warn' : undefined,
   }),
 
   new_lead: (name, { phone, note }) => ({
     title: `🎯 ${name} — פנייה חדשה`,
     lines: [text(note), phoneLink(text(phone))],
     place: 'leads',
+    asks: 'warn',
   }),
 
-  /** The automatic reply left this question to the coach. */
+  /** The automatic reply left these questions to the coach. */
+  question: (name, { text: question }) => ({ title: name, lines: [`💬 ${text(question)}`], place: 'chat' }),
+
   urgent_question: (name, { text: question }) => ({
     title: `🚨 דחוף — ${name}`,
     lines: [text(question)],
     place: 'chat',
+    asks: 'bad',
   }),
 
   renewal_due: (name, data) => ({

@@ -76,6 +76,7 @@ async function send(video: Video, coach_email: string): Promise<string | null> {
     file_url: bucket.publicLink(path),
     file_name: `${safeName(exercise)}.${ending}`,
     entry: video.entry,
+    is_automatic: true,
   })
   return refusal(await message.returning('id'), 'ההודעה לא נשמרה')
 }
