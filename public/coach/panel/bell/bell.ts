@@ -80,7 +80,7 @@ const list = (known: readonly Notice[]): TemplateResult =>
     : empty({ icon: '🔔', text: 'אין התראות עדיין' })
 
 function card(notice: Notice): TemplateResult {
-  const { title, lines, place } = wordsOf(notice)
+  const { title, lines, place, asks } = wordsOf(notice)
   const isNew = looked.has(notice.id) && !pressed.has(notice.id)
   const lead = wayOn(notice, place)
   const open = async () => {
@@ -98,8 +98,9 @@ function card(notice: Notice): TemplateResult {
       ${lines.map((line) => html`<span>${line}</span>`)}
       <small>${dayMonth(notice.created_at)}, ${time(notice.created_at)}</small>
     </span>`
-  if (!lead || holdsLink) return html`<div class="item bell-notice">${words}</div>`
-  return html`<button class="item bell-notice" @click=${press(open)}>${words}</button>`
+  const look = `item bell-notice ${asks ? `asks ${asks}` : ''}`
+  if (!lead || holdsLink) return html`<div class=${look}>${words}</div>`
+  return html`<button class=${look} @click=${press(open)}>${words}</button>`
 }
 
 /** Waits for the list: without it, every trainee looks like a former one. False if it failed, or the sheet is closed. */
