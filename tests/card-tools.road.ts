@@ -63,7 +63,7 @@ test('each freeze extends the coaching once, also from two tabs, and ending one 
   expect(await periodOf(sql, noam)).toEqual({ frozen: null, end, told })
 })
 
-test('a refused freeze is reported to the coach, and the trainee hears nothing', async ({
+test('a deputy is offered no freeze; one that is refused is reported to the coach, and the trainee hears nothing', async ({
   panel,
   panelOf,
   sql,
@@ -72,10 +72,8 @@ test('a refused freeze is reported to the coach, and the trainee hears nothing',
   const before = await periodOf(sql, zehava)
   const deputy = await panelOf('deputy')
   await openTrainee(deputy, 'זהבה פרידמן')
-  await unfold(deputy, 'הקפאת מנוי')
-  await deputy.getByRole('button', { name: '❄️ הקפא לתקופה' }).click()
-  await notice(deputy, 'אין הרשאה למתאמן הזה')
-  await expect(deputy.getByRole('dialog')).toHaveCount(0)
+  await expect(deputy.getByRole('heading', { name: 'יומן הערות פרטי' })).toBeVisible()
+  await expect(deputy.getByRole('heading', { name: 'הקפאת מנוי' })).toHaveCount(0) // it's not theirs to offer
 
   await openTrainee(panel, 'זהבה פרידמן')
   await sql`update clients set coach_email = 'galit@example.test' where email = ${zehava}`

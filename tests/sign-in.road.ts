@@ -196,6 +196,25 @@ test('an expired session leads nowhere: the user signs in again, and the panel i
   expect(await page.evaluate(() => localStorage.getItem('zv_route'))).toBe('/coach/')
 })
 
+test('a browser that blocks storage stays on the sign-in page, which says why', async ({ browser, town }) => {
+  const page = await arrive(browser, (context) =>
+    context.addInitScript(() => {
+      for (const name of ['localStorage', 'sessionStorage'])
+        Object.defineProperty(window, name, {
+          get() {
+            throw new DOMException('Access is denied', 'SecurityError')
+          },
+        })
+    }),
+  )
+  const reason = page.getByRole('alert').filter({ hasText: 'הדפדפן חוסם שמירת נתונים' })
+  await expect(reason).toBeVisible()
+  await signIn(page, town.account('senior'))
+  await settled(page)
+  await expect(reason).toBeVisible()
+  await expect(page).toHaveURL(/login/)
+})
+
 test('a page whose scripts don’t load offers to reload', async ({ browser }) => {
   for (const path of ['/login/', '/coach/', '/dashboard/']) {
     const page = await browser.newPage()

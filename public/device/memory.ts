@@ -7,6 +7,15 @@ export function remembered(key: string): string | null {
   }
 }
 
+/** False if the browser blocks this site's storage. A session then ends with the page that it began on. */
+export function mayRemember(): boolean {
+  try {
+    return !!localStorage
+  } catch {
+    return false
+  }
+}
+
 /** Returns a value that was remembered as JSON. Null if there is none, or if it can't be read. */
 export function parsed<T>(json: string | null): T | null {
   try {

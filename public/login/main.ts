@@ -1,5 +1,6 @@
 /** The sign-in page: by password or by a link sent by mail, then on to the page where the person belongs. */
 import { sb } from '../backend.ts'
+import { mayRemember } from '../device/memory.ts'
 import { readAhead } from '../device/read-ahead.ts'
 import { registerServiceWorker } from '../device/service-worker.ts'
 import { isRefusal, signInError } from '../session/entering.ts'
@@ -85,10 +86,15 @@ addEventListener('pageshow', ({ persisted }) => persisted && location.reload())
 
 if (cameByLink) show({ stage: 'leaving' })
 
+const BLOCKED = mayRemember()
+  ? null
+  : 'הדפדפן חוסם שמירת נתונים באתר הזה, ולכן אי אפשר להישאר מחובר. הרשה לאתר לשמור נתונים (Cookies) בהגדרות הדפדפן, ורענן את הדף.'
+
 /** Who is being led on. A sign-in by link is reported twice: as a sign-in, and as the session found on opening. */
 let enteringEmail: string | null = null
 
 sb.auth.onChange((event, session) => {
+  if (BLOCKED) return show({ stage: 'open', error: BLOCKED })
   if (session) {
     if (session.email === enteringEmail) return
     enteringEmail = session.email

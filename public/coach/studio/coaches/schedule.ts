@@ -120,8 +120,8 @@ function week(read: Read): unknown {
       chosen,
       choose: (day) => update(shown, { day }),
       mark: (day) => {
-        const asked = on(day).some(({ id }) => requestFor(read, id))
-        return asked ? 'good' : on(day).length ? 'quiet' : undefined
+        const isMine = on(day).some((slot) => teaches(slot) || requestFor(read, slot.id))
+        return isMine ? 'good' : on(day).length ? 'quiet' : undefined
       },
       today,
     })}
@@ -135,6 +135,9 @@ function week(read: Read): unknown {
 
 const requestFor = ({ requests }: Read, id: number): Request | undefined =>
   requests.find(({ slot_id }) => slot_id === id)
+
+/** Whether the studio's owner has already given the class to the signed-in coach. */
+const teaches = ({ coach_email }: Slot): boolean => coach_email === panel.coachEmail
 
 const STATES: Readonly<Record<string, TemplateResult>> = {
   approved: html`<b class="tone good">✓ אושרת</b><br>`,
@@ -159,8 +162,10 @@ function one(read: Read, slot: Slot): TemplateResult {
           ? html`<button class="button bare" @click=${press(() => coachUnbookSlot(asked))}>בטל שיבוץ</button>`
           : isOver
             ? html`<small>התחיל/הסתיים</small>`
-            : html`<button class="button" @click=${press(() => coachBookSlot(slot))}>שבץ אותי</button>`,
-        look: isOver && !asked ? 'faded' : asked?.status === 'approved' ? 'mine' : undefined,
+            : teaches(slot)
+              ? html`<small>אתה המאמן</small>`
+              : html`<button class="button" @click=${press(() => coachBookSlot(slot))}>שבץ אותי</button>`,
+        look: isOver && !asked ? 'faded' : teaches(slot) || asked?.status === 'approved' ? 'mine' : undefined,
       })}
       <div class="row wrap people">
         ${people?.map((booking) => person(slot, booking))}${people?.length === 0 ? html`<small class="quiet">אין מתאמנים משובצים</small>` : nothing}
