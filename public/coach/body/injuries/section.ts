@@ -10,7 +10,7 @@ import { closeIcon } from '../../../ui/icons.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { changeTrainee } from '../../state.ts'
 
 interface Injury {
@@ -27,9 +27,9 @@ export const injuriesSection: Section<Card> = {
       icon: '🩹',
       title: `פציעות ${injuries.length ? `(${injuries.length})` : '— אין'}`,
       summary: html`<span class="tone bad">${injuries.map(({ note }) => note).join(' · ')}</span>`,
-      tools: mayChange(card.email)
-        ? html`<button class="button small" @click=${press(() => addInjury(card))}>+ הוסף</button>`
-        : nothing,
+      tools: card.isDeputy
+        ? nothing
+        : html`<button class="button small" @click=${press(() => addInjury(card))}>+ הוסף</button>`,
       body: () =>
         injuries.length
           ? html`<ul class="list">${injuries.map((injury) => row(card, injury))}</ul>`
@@ -44,9 +44,9 @@ const row = (card: Card, injury: Injury): TemplateResult => html`
       • <bdi>${injury.note}</bdi> <small class="quiet whole">(${injury.by === 'client' ? 'דיווח הלקוח' : 'מאמן'})</small>
     </span>
     ${
-      mayChange(card.email)
-        ? html`<button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(card, injury))}>${closeIcon}</button>`
-        : nothing
+      card.isDeputy
+        ? nothing
+        : html`<button class="button bare icon" aria-label=${`הסר: ${injury.note}`} @click=${press(() => removeInjury(card, injury))}>${closeIcon}</button>`
     }
   </li>`
 

@@ -9,7 +9,7 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
-import { accepted, mayChange, requireChange } from '../../edit-rights.ts'
+import { accepted, requireChange } from '../../edit-rights.ts'
 import { money } from '../../money.ts'
 import { frozenElsewhere } from '../../profile-form.ts'
 import { loadClients } from '../../trainees.ts'
@@ -22,8 +22,7 @@ export const freezeSection: Section<Card> = {
   view(card) {
     const { frozen_until } = card.trainee
     const frozen = isFrozen(frozen_until)
-    const may = mayChange(card.email)
-    if (!frozen && !may) return null
+    if (!frozen && card.isDeputy) return null
     return fold({
       id: 'freeze',
       icon: '❄️',
@@ -31,8 +30,8 @@ export const freezeSection: Section<Card> = {
       summary: '',
       startsOpen: frozen,
       body: () =>
-        !may
-          ? html`<p class="quiet">אין לך הרשאה להפשיר את המנוי</p>`
+        card.isDeputy
+          ? html`<p class="quiet">רק המאמן הבכיר יכול להפשיר את המנוי</p>`
           : frozen
             ? html`<button class="button" @click=${press(() => unfreezeClient(card))}>בטל הקפאה — הפשר עכשיו</button>`
             : html`<button class="button" @click=${press(() => freezeClient(card))}>❄️ הקפא לתקופה</button>`,

@@ -10,7 +10,6 @@ import { fold } from '../../../ui/fold.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { trend } from '../../../ui/trend.ts'
 import type { Card } from '../../card.ts'
-import { mayChange } from '../../edit-rights.ts'
 import { openVideoFix } from '../video-fixer/window.ts'
 import { cancelDeload, resetTrainingCycle, startDeload } from './deload.ts'
 import { logOf, type WorkoutLog, workouts } from './log.ts'
@@ -83,7 +82,7 @@ const buildTrainingWeekBlock = (card: Card, cycle: TrainingCycle): TemplateResul
         <b class=${`num ${isLate(cycle, cycle.week) ? 'tone bad' : ''}`}>שבוע ${cycle.week}</b>
         ${isLate(cycle, cycle.week) ? html`<span class="tone bad">(חריגה מ-8)</span>` : nothing}
       </p>
-      ${mayChange(card.email) ? html`<button class="button" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>` : nothing}
+      ${card.isDeputy ? nothing : html`<button class="button" @click=${press(() => resetTrainingCycle(card))}>✅ בצעתי דילאוד — מחזור חדש</button>`}
     </div>
     ${cycle.deload ? runningDeload(card, cycle.deload) : deloadOffer(card, cycle)}
     ${cycle.weeks.length ? html`<ol class="weeks">${cycle.weeks.slice(-WEEKS).map((one) => weekChip(one, isLate(cycle, one.week)))}</ol>` : nothing}
@@ -100,7 +99,7 @@ function runningDeload(card: Card, { week, pct }: Deload): TemplateResult {
   return html`
     <div class="row">
       <p class="grow"><b class=${`tone ${week ? 'good' : 'warn'}`}>${title}</b><br>${how}</p>
-      ${mayChange(card.email) ? html`<button class="button" @click=${press(() => cancelDeload(card))}>בטל דילאוד</button>` : nothing}
+      ${card.isDeputy ? nothing : html`<button class="button" @click=${press(() => cancelDeload(card))}>בטל דילאוד</button>`}
     </div>`
 }
 
