@@ -36,8 +36,8 @@ interface Draft extends Dated, Recorded {
   purpose?: Purpose
   message: { text: string; kind: 'busy' | 'ok' | 'err' } | null
   issued: Receipt | null
-  /** What the trainee owed at the first press. Its answer may get lost, and the card then shows the new debt already. */
-  debt?: number
+  /** The account at the first press. The window shows it until it closes, so that nothing moves. */
+  before?: Money
   /** How a press without an answer was sent. The next one follows it, also if the receipt is for something else by then. */
   press?: PressOptions
   sheet?: Dialog
@@ -66,6 +66,7 @@ export function openReceiptModal(card: Card, payment?: DebtTransaction): void {
 
 function form(card: Card, draft: Draft, read: Money): TemplateResult {
   const { message, issued } = draft
+  const shown = issued ? draft.before! : read
   const type = (change: Partial<Draft>) => update(draft, change)
   return html`
     ${issued ? nothing : missingDetails()}
@@ -78,11 +79,11 @@ function form(card: Card, draft: Draft, read: Money): TemplateResult {
         value: draft.amount,
         hint: draft.payments?.length
           ? 'התשלום כבר רשום, והחוב לא ישתנה.'
-          : `הקבלה רושמת גם את התשלום${read.balance > 0 ? ', והוא יורד מהחוב' : ''}.`,
+          : `הקבלה רושמת גם את התשלום${shown.balance > 0 ? ', והוא יורד מהחוב' : ''}.`,
         input: (amount) => type({ amount, typed: amount, payments: undefined }),
       })}
-      ${issued ? nothing : recordedPayments(read, draft, type)}
-      ${isNewMoney(read, draft) ? purposeField(read, draft, type) : nothing}
+      ${recordedPayments(shown, draft, type)}
+      ${isNewMoney(shown, draft) ? purposeField(shown, draft, type) : nothing}
       ${textField({
         label: 'תיאור השירות *',
         placeholder: 'לדוגמה: ליווי אישי חודש מאי 2025',
@@ -137,7 +138,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   const tell = (text: string, kind: 'busy' | 'ok' | 'err') => update(draft, { message: { text, kind } })
   const problem = problemOf(read, draft)
   if (problem) return tell(problem, 'err')
-  draft.debt ??= openDebt(read.balance)
+  draft.before ??= read
   tell('שומר קבלה...', 'busy')
   const { amount, description, method, notes, payments } = draft
   const isRecorded = !!payments?.length
@@ -170,7 +171,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   void money.load(card).then((now) => {
     if (isRecorded || !now) return
     const payment = now.ledger.find(({ receipt_id }) => receipt_id === receipt.id)
-    const isDeducted = openDebt(now.balance) < draft.debt!
+    const isDeducted = openDebt(now.balance) < openDebt(draft.before!.balance)
     tell(saved + (isDeducted ? ' · קוזז מהחוב' : '') + paidMonths(card, payment), 'ok')
   })
   try {
