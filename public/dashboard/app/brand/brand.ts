@@ -11,6 +11,7 @@ import {
 } from '../../../brand/brand.ts'
 import { applyPwaBranding } from '../../../brand/install.ts'
 import { within } from '../../../device/connection.ts'
+import { remember, remembered } from '../../../device/memory.ts'
 import { changed } from '../../../ui/draw.ts'
 import { coachRow } from '../../coach.ts'
 import { app, type Coach } from '../../state.ts'
@@ -25,9 +26,12 @@ export const branding = {
   tagline: '',
 }
 
-// Starts with the branding that this device remembers, so the app's colour doesn't change while it loads.
+/** The logo's address. The remembered brand has only the app's icon if there is one. */
+const LOGO = 'zv_brand_logo'
+
+// Starts with the branding that this device remembers, so that neither colour nor logo change while it loads.
 wear(cachedBrand())
-branding.logo = branding.brand?.icon ?? null
+branding.logo = uploadedFile(remembered(LOGO))
 
 /** The app's start waits for this, but no longer than 3 seconds. */
 export const loadCoachBranding = (): Promise<unknown> =>
@@ -36,6 +40,7 @@ export const loadCoachBranding = (): Promise<unknown> =>
     coachRow.whenKnown(app).then((coach) => {
       if (coach) applyBranding(coach)
       else if (coach === null) wear(null)
+      if (coach !== undefined) remember(LOGO, branding.logo)
       changed()
     }),
   )
