@@ -80,12 +80,14 @@ test('the app links to no sign-up, purchase or shop, and sells no credits', asyn
   await page.evaluate(() =>
     document.body.insertAdjacentHTML(
       'beforeend',
-      `<a href="/join/?ref=1#plans">הרשמה</a> <a href="/joined/">הצטרפו</a> <button data-credit-shop>טוקנים</button>`,
+      `<a href="/join/?ref=1#plans">הרשמה</a> <a href="/joined/">הצטרפו</a> <button data-credit-shop>טוקנים</button>
+      <p>שלום. <span data-with-link>אין לך מאמן? <a href="/join/">אפשר לבד</a>.</span></p>`,
     ),
   )
   await expect(page.getByText('הרשמה')).toBeHidden()
   await expect(page.getByText('הצטרפו')).toBeVisible()
   await expect(page.getByText('טוקנים')).toBeHidden()
+  await expect(page.getByText('אין לך מאמן?')).toBeHidden()
   await page.getByText('הרשמה').dispatchEvent('click')
 
   const notice = page.waitForEvent('dialog').then(async (dialog) => {

@@ -1,6 +1,7 @@
 /**
  * Runs on every page of the phone app. Hides and disables links to pages that exist only on the web site, and prevents
- * the sale of credits. Elements that open the credit shop are marked with `data-credit-shop`, which hides them.
+ * the sale of credits. A sentence that makes no sense without such a link is marked with `data-with-link`, and hidden with
+ * it. Elements that open the credit shop are marked with `data-credit-shop`, which hides them.
  */
 import { isBlocked } from './blocked.ts'
 
@@ -10,7 +11,9 @@ let waiting = false
 
 function sweep(): void {
   for (const link of document.querySelectorAll<HTMLAnchorElement>('a[href]')) {
-    if (isBlocked(link.getAttribute('href')!)) link.style.setProperty('display', 'none', 'important')
+    if (!isBlocked(link.getAttribute('href')!)) continue
+    const sentence = link.closest<HTMLElement>('[data-with-link]')
+    ;(sentence ?? link).style.setProperty('display', 'none', 'important')
   }
 }
 

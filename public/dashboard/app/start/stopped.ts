@@ -50,7 +50,7 @@ export const noCoachYet = (): TemplateResult =>
         : html`
           <p>ממתין לאישור מאמן — צור קשר עם המאמן שלך להפעלת האזור האישי שלך.</p>
           <p class="quiet">נכנסת עם הכתובת <bdi dir="ltr">${app.currentEmail}</bdi>. אם המאמן רשם כתובת אחרת, בקש ממנו לתקן אותה.</p>
-          <p class="quiet">אין לך מאמן? <a href="/join/">אפשר להתאמן גם לבד</a>. אתה מאמן? <a href="/coaches/">הפלטפורמה למאמנים</a></p>`
+          <p class="quiet"><span data-with-link>אין לך מאמן? <a href="/join/">אפשר להתאמן גם לבד</a>.</span> אתה מאמן? <a href="/coaches/">הפלטפורמה למאמנים</a></p>`
     }
     ${
       settings.supportPhone
