@@ -16,17 +16,19 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 
 /* Returns the shares to expect when the trainees renew, for their coach and for the deputies, with the price that each
-   trainee pays per month. If several deputies have a share, only that on the next receipt counts. */
+   trainee pays per month. If several deputies have a share, only that on the next receipt counts. `is_agreed` is false if none
+   counts before the deputy agrees. */
 create or replace function expected_shares() returns table (
   client_email text, client_name text, price numeric, deputy_pct numeric, collector text, is_agreed boolean
 )
 language sql stable security definer set search_path = public, pg_temp as $$
   select c.email, private.shown_name(c.name, c.email), private.monthly_price(c),
-    s.deputy_pct, s.collector, s.agreed_at is not null
+    coalesce(next.deputy_pct, s.deputy_pct), coalesce(next.collector, s.collector), next.id is not null
   from coaching_splits s join clients c on (c.email, c.coach_email) = (s.client_email, s.senior_email)
-  where active and private.has_period(c)
+  left join lateral private.split_on_receipts(c.email, c.coach_email) next on true
+  where s.active and private.has_period(c)
     and (c.coach_email = as_coach() or s.deputy_email = caller_email() and c.email in (select deputy_trainees()))
-    and s.id = coalesce((select id from private.split_on_receipts(c.email, c.coach_email)), s.id)
+    and s.id = coalesce(next.id, s.id)
   order by 2, 1
 $$;
 grant execute on function expected_shares() to signed_in;

@@ -16,27 +16,43 @@ create table if not exists coaching_splits (
   -- When the deputy agreed to this share. It counts only for a deputy who collects: they owe the senior the rest of each
   -- payment, and a senior must not be able to write such a debt alone.
   agreed_at    timestamptz default now(),
+  -- While this share waits for the deputy to agree, the earlier one counts: the deputy goes on collecting.
+  earlier_pct       numeric(5,2),
+  earlier_collector text,
   unique (client_email, deputy_email)
 );
 create index if not exists idx_splits_senior on coaching_splits (senior_email, active);
 create index if not exists idx_splits_deputy on coaching_splits (deputy_email, active);
-call private.people_write('coaching_splits');
+call private.people_write('coaching_splits', but => 'earlier_pct, earlier_collector');
 create or replace trigger trg_written_state before update on coaching_splits
   for each row execute function private.written_now();
 
 create or replace trigger trg_drop_former_seniors_row before insert on coaching_splits
   for each row execute function private.drop_former_seniors_row();
 
-/* Asks the deputy again after every change of the share, however small: 30% and 0.01% leave very different debts. */
+/* Asks the deputy again after every change of the share, however small: 30% and 0.01% leave very different debts. Until the
+   deputy agrees, what counted before goes on, unless the share was switched off since. */
 create or replace function private.ask_about_share() returns trigger
-language plpgsql as $$ begin new.agreed_at := null; return new; end $$;
+language plpgsql as $$
+begin
+  new.agreed_at := null;
+  if not (new.active and old.active and new.collector = 'deputy')
+    or (new.client_email, new.senior_email, new.deputy_email) <> (old.client_email, old.senior_email, old.deputy_email) then
+    new.earlier_pct := null;
+    new.earlier_collector := null;
+  elsif old.collector = 'senior' or old.agreed_at is not null then
+    new.earlier_pct := old.deputy_pct;
+    new.earlier_collector := old.collector;
+  end if;
+  return new;
+end $$;
 
 create or replace trigger trg_ask_about_share before insert on coaching_splits
   for each row when (current_user = 'signed_in') execute function private.ask_about_share();
 create or replace trigger trg_ask_about_changed_share before update on coaching_splits
   for each row when (current_user = 'signed_in'
-    and (new.client_email, new.senior_email, new.deputy_email, new.deputy_pct, new.collector)
-      is distinct from (old.client_email, old.senior_email, old.deputy_email, old.deputy_pct, old.collector))
+    and (new.client_email, new.senior_email, new.deputy_email, new.deputy_pct, new.collector, new.active)
+      is distinct from (old.client_email, old.senior_email, old.deputy_email, old.deputy_pct, old.collector, old.active))
   execute function private.ask_about_share();
 
 -- Senior coaches can give a share only to deputies whom they appointed. If they have removed the deputy since, the share
@@ -59,16 +75,18 @@ create policy spl_senior_upd on coaching_splits for update to signed_in
     and (not active or deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email())))
     or (select is_admin()));
 
-/* Returns the split that the next receipt carries: the oldest active one. A deputy earns nothing before agreeing to be one,
-   and owes nothing of a payment without a share in it, or before agreeing to collect. */
+/* Returns the split that the next receipt carries: the oldest active one, with the share that counts now. A deputy earns nothing
+   before agreeing to be one, and owes nothing of a payment without a share in it, or before agreeing to collect. */
 create or replace function private.split_on_receipts(p_client text, p_senior text) returns setof coaching_splits
 language sql stable set search_path = public, pg_temp as $$
-  select * from coaching_splits s
-  where client_email = p_client and senior_email = p_senior and active and deputy_pct > 0
-    and (collector = 'senior' or agreed_at is not null) and not exists (
+  select counts.*
+  from coaching_splits s
+  cross join lateral jsonb_populate_record(s, case when collector = 'deputy' and agreed_at is null
+    then jsonb_build_object('deputy_pct', earlier_pct, 'collector', earlier_collector) else '{}' end) counts
+  where s.client_email = p_client and s.senior_email = p_senior and s.active and counts.deputy_pct > 0 and not exists (
     select from coach_deputies asked
     where (asked.senior_email, asked.deputy_email) = (s.senior_email, s.deputy_email) and agreed_at is null)
-  order by id limit 1
+  order by s.id limit 1
 $$;
 
 /*

@@ -182,7 +182,7 @@ describe('senior and deputy', () => {
     expect(await balance(deputy)).toEqual([])
   })
 
-  test('owe nothing from what the deputy collects until the deputy has agreed to exactly that share', async () => {
+  test('owe nothing from what the deputy collects until the deputy has agreed to a share', async () => {
     const store = (share: object) =>
       db.as(coach, (sql) => {
         const row = { client_email: trainee, senior_email: coach, deputy_email: deputy, ...share }
@@ -209,8 +209,29 @@ describe('senior and deputy', () => {
     expect([await agree(30, device), await owed()]).toEqual(['agreed', 700])
     await store({ active: true })
     expect(await owed()).toBe(1400)
-    for (const change of [{ deputy_pct: 0.01 }, { deputy_pct: 30 }]) await store(change)
-    expect(await owed()).toBe(1400)
+
+    // What the deputy agreed to counts until they agree to something else, and both read that.
+    await db.sql`insert into client_deputies ${db.sql({ client_email: trainee, deputy_email: deputy, senior_email: coach })}
+      on conflict do nothing`
+    for (const change of [{ deputy_pct: 0.01 }, { deputy_pct: 40 }]) await store(change)
+    expect(await owed()).toBe(2100)
+    for (const me of [coach, deputy])
+      expect(
+        await db.as(me, (sql) => sql`select deputy_pct::int, collector, is_agreed from expected_shares()`),
+      ).toEqual([{ deputy_pct: 30, collector: 'deputy', is_agreed: true }])
+    expect([await agree(40, device), await owed()]).toEqual(['agreed', 2700])
+
+    // While the senior collects, nobody has to agree. That goes on until the deputy agrees to collect again.
+    await store({ deputy_pct: 50, collector: 'senior' })
+    await store({ deputy_pct: 20, collector: 'deputy' })
+    expect(await issue(1000)).toMatchObject({ split_pct: '50.00', split_collector: 'senior' })
+
+    // A share that was switched off is no agreement any more.
+    expect([await agree(20, device), await owed()]).toEqual(['agreed', 3500])
+    for (const change of [{ active: false }, { active: true }]) await store(change)
+    expect(await owed()).toBe(3500)
+    for (const change of [{ active: false }, { deputy_pct: 10 }, { active: true }]) await store(change)
+    expect(await owed()).toBe(3500)
   })
 
   test('end their split when another deputy takes over, and agree again if the first one returns', async () => {
