@@ -20,9 +20,13 @@ interface Month {
 
 const hasBegun = ({ period_start }: Month): boolean => period_start <= currentDay()
 
+/** True if nobody asks for the month. What the coach has dropped counts again once it is paid or charged. */
+export const isDropped = ({ paid, is_dropped, charge_id }: Month): boolean =>
+  is_dropped && !paid && charge_id === null
+
 /** True if the trainee still has to pay the month: it has begun, or was charged in advance. */
 const isOpen = (month: Month): boolean =>
-  !month.paid && !month.is_dropped && (hasBegun(month) || month.charge_id !== null)
+  !month.paid && !isDropped(month) && (hasBegun(month) || month.charge_id !== null)
 
 const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
@@ -73,29 +77,34 @@ export function chargeableMonths<M extends Month>(
 const isSame = (one: number, other: number): boolean => Math.abs(one - other) < 1
 
 /**
- * Tells what money of this amount is for. `leftOver` is money that has paid nothing yet; below 0, it is what the trainee owes for
- * other things than months.
- * - `open`: what is open. It is the sum of open months, of the other debts, or of both.
+ * Tells what money of this amount is for. It finds the months in the same way as the database (`private.take_payment`).
+ * `leftOver` is money that has paid nothing yet; below 0, it is what the trainee owes for other things than months.
+ * - `open`: what is open. The money pays months, the other debts, or both, and nothing remains of it.
  * - a month: either this month or the other debts, which cost the same. Only the coach knows.
- * - null: no sum of what is open. `isAllPaid` tells whether nothing is.
+ * - null: something would remain, or be paid in part. `isAllPaid` tells whether nothing is open.
  */
 export function purposeOf<M extends Month>(amount: number | null, months: readonly M[], leftOver: number) {
-  // In the order in which the database pays them.
-  const open = sortedMonths(months.filter((month) => isOpen(month) && month.amount > 0)).toSorted(
-    (one, other) => Number(one.charge_id === null) - Number(other.charge_id === null),
-  )
-  const others = leftOver <= -1 ? -leftOver : 0
-  const isAllPaid = !open.length && !others
+  const unpaid = months.filter(({ paid, is_dropped }) => !paid && !is_dropped)
+  const isAllPaid = leftOver > -1 && !unpaid.some((month) => isOpen(month) && month.amount > 0)
   if (!amount) return { purpose: null, isAllPaid }
-  const month = open.find((one) => isSame(one.amount, amount))
-  if (month && isSame(others, amount)) return { purpose: month, isAllPaid }
-  const allLeft = sumOf(months.filter((month) => !month.paid && !month.is_dropped))
-  const sums = open.flatMap((one, index) => {
-    const sum = sumOf(open.slice(0, index + 1))
-    return [one.amount, sum, sum + others]
-  })
-  const isSum = [others, allLeft, ...sums].some(
-    (one) => isSame(one, amount) || (leftOver >= 1 && isSame(one - leftOver, amount)),
+  const money = leftOver + amount
+  const due = sumOf(unpaid) <= money + 1 ? unpaid : unpaid.filter(isOpen)
+  const inOrder = sortedMonths(due.filter((month) => month.amount > 0)).toSorted(
+    (one, other) =>
+      Number(isSame(other.amount, amount)) - Number(isSame(one.amount, amount)) ||
+      Number(one.charge_id === null) - Number(other.charge_id === null),
   )
+  if (isSame(money, 0)) {
+    const month = inOrder.find((one) => isSame(one.amount, amount))
+    return { purpose: month ?? ('open' as const), isAllPaid }
+  }
+  let left = Math.max(amount, money)
+  let remains = money
+  for (const month of inOrder) {
+    if (left <= 0 || month.amount > left + 1) continue
+    left -= month.amount
+    remains -= month.amount
+  }
+  const isSum = remains < money && (isSame(remains, 0) || isSame(remains, leftOver))
   return { purpose: isSum ? ('open' as const) : null, isAllPaid }
 }

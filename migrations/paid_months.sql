@@ -149,13 +149,13 @@ begin
   end loop;
 end $$;
 
-/* Returns the unpaid months that have begun, or all that are left if what is left over covers them. */
+/* Returns the open months: those that have begun or are charged, or all that are left if what is left over covers them. */
 create or replace function private.due_months(p_client text, p_coach text, p_left_over numeric) returns setof bigint
 language sql stable set timezone = 'Asia/Jerusalem' as $$
   select id
-  from (select id, period_start, sum(amount) over () as all_left from client_payments
+  from (select id, period_start, charge_id, sum(amount) over () as all_left from client_payments
         where (client_email, coach_email) = (p_client, p_coach) and not paid and not is_dropped) m
-  where period_start <= current_date or all_left <= p_left_over + 1
+  where period_start <= current_date or charge_id is not null or all_left <= p_left_over + 1
 $$;
 
 /* Pays those of these months that are due with what is left over. */

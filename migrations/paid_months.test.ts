@@ -1,5 +1,6 @@
 /** Tests which charge asks for a month, which payment has paid it, and what the trainee owes in the end. */
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { purposeOf } from '../domain/schedule.ts'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
@@ -509,6 +510,47 @@ describe('a payment', () => {
     await charge(800, await months('2026-12'))
     await pay(900)
     expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 800, open: 0 }])
+  })
+
+  test('is for what is open if the page says so: then nothing remains of it. Deleted, it changes nothing', async () => {
+    interface Read {
+      leftOver: number
+      months: Parameters<typeof purposeOf>[1]
+    }
+    const read = async () => {
+      const [row] = await db.as(
+        coach,
+        (sql) =>
+          sql`select left_over::float8 as "leftOver", to_json(payments) as months from client_money(${trainee})`,
+      )
+      return row as unknown as Read
+    }
+    vi.setSystemTime('2027-01-10T09:00:00Z')
+    const answers = new Set<string>()
+    for (let story = 0; story < 12; story++) {
+      const one = <T>(all: readonly T[], place: number): T => all[Math.floor(story / place) % all.length]!
+      await change({ plan_type: null })
+      await db.sql`truncate client_payments, client_debt_transactions`
+      await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+      await goTo('2027-01-10')
+      await charge(900, one([[], await months('2026-12'), await months('2027-02')], 1))
+      const shoes = one([0, 800], 3)
+      if (shoes) await charge(shoes, null)
+      if (one([false, true], 6)) await pay(50, [])
+      const before = await read()
+      for (const amount of [300, 750, 800, 900, 1700, 2500]) {
+        const { purpose } = purposeOf(amount, before.months, before.leftOver)
+        const payment = await pay(amount)
+        const { leftOver } = await read()
+        const isUsed = Math.abs(leftOver) < 1 || Math.abs(leftOver - before.leftOver) < 1
+        expect(purpose !== null, `${amount}, story ${story}`).toBe(isUsed)
+        await remove(payment)
+        expect(await read()).toEqual(before)
+        answers.add(purpose === null ? 'unknown' : typeof purpose)
+      }
+    }
+    vi.useRealTimers()
+    expect(answers).toEqual(new Set(['unknown', 'string', 'object']))
   })
 
   test('pays charged months first', async () => {
