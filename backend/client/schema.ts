@@ -503,6 +503,8 @@ export interface Tables {
       created_at: string
       updated_at: string
       agreed_at: string | null
+      earlier_pct: number | null
+      earlier_collector: string | null
     }
     needed: 'client_email' | 'senior_email' | 'deputy_email'
   }
