@@ -1,10 +1,13 @@
 /** The panel's home screen: a summary of the business, and the trainees who need attention. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { comingCode } from '../../../ui/later.ts'
 import { areSettled, type Section, settled, shownSections, surfaces } from '../../../ui/sections.ts'
 import { intakeSection } from '../../list/intake/intake.ts'
 import { painSection } from '../../list/pain/pain.ts'
 import { noList, toggleMobileSidebar } from '../../list/trainees/sidebar.ts'
+import { coachReferral } from '../../money/referrals/coaches.ts'
+import { pendingReferrals } from '../../money/referrals/pending.ts'
+import { referralSettings } from '../../money/referrals/programme.ts'
+import { winBack } from '../../money/referrals/win-back.ts'
 import { knowsTrainees, panel } from '../../state.ts'
 import { assistantSection } from '../../talk/assistant/section.ts'
 import { invitationSection } from '../../team/invitation/section.ts'
@@ -12,28 +15,19 @@ import { attentionSection } from './attention.ts'
 import { businessSection } from './business.ts'
 import './lobby.css'
 
-const growth = comingCode(async () => (await import('../../money/referrals/growth.ts')).growthSections)
-/** Stands for the sections about growing the business until their code has loaded. */
-const growthIsComing: Section<object> = {
-  id: 'growth',
-  view: () => html`${growth.waiting()}`,
-  load: growth.fetch,
-  waitsForData: true,
-}
-
 /** The sections from top to bottom. Those of one group share a surface. Wide screens show them in two columns. */
-const groups = (): readonly (readonly Section<object>[])[] => [
+const groups: readonly (readonly Section<object>[])[] = [
   [assistantSection],
   [businessSection],
   [invitationSection],
-  growth.found() ?? [growthIsComing],
+  [referralSettings, coachReferral, pendingReferrals, winBack],
   [intakeSection],
   [painSection],
   [attentionSection],
 ]
 
 export function lobbyView(lobby: object): TemplateResult {
-  const shown = groups().map((group) => shownSections(group, lobby))
+  const shown = groups.map((group) => shownSections(group, lobby))
   const isWhole = areSettled(shown.flat(), lobby)
   const isNew = !panel.clients.length && knowsTrainees()
   const nobody = panel.clients.length ? nothing : html`<div class="only-phone">${noList()}</div>`
