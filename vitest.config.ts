@@ -8,6 +8,7 @@ export default defineConfig({
   test: {
     hookTimeout: 60_000,
     testTimeout: 60_000, // generous, because a busy machine may be slow
+    expect: { poll: { timeout: 20_000 } },
     silent: 'passed-only', // prints the output of failed tests only
     projects: [
       {

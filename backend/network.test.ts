@@ -28,7 +28,7 @@ test('with VISITOR_HEADER set, one network can have links mailed to 20 unknown a
   const crowd = visitor('5.5.5.5')
   expect((await many(crowd, 'b')).filter((status) => status === 200)).toHaveLength(20)
   expect(await crowd(...link(trainee))).toBe(429) // the same answer for all, or it would reveal who has an account
-  await vi.waitFor(() => expect(mail.sent.at(-1)!.body.to).toEqual([trainee]))
+  await vi.waitFor(() => expect(mail.sent.at(-1)!.body.to).toEqual([trainee]), 20_000)
   expect(mail.sent).toHaveLength(21)
   expect(await visitor('6.6.6.6')(...link('c@example.test'))).toBe(200)
 })

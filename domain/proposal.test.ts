@@ -163,9 +163,20 @@ test('a first plan names only videos on other sites', () => {
   })
 })
 
-test('the preview of thousands of days doesn’t freeze the panel', () => {
-  const days = Array.from({ length: 5000 }, (_, index) => ({ day: `${index}`, exercises: [] }))
-  const start = performance.now()
-  expect(proposedParts('training_plan', days, training({}))).toHaveLength(5001)
-  expect(performance.now() - start).toBeLessThan(2000) // about 100 ms; 5 seconds if each day looks at all others
+test('the preview of thousands of days takes about as long as that of short plans with as many days', () => {
+  const timeOf = (plans: number, length: number) => {
+    const days = Array.from({ length }, (_, index) => ({ day: `${index}`, exercises: [] }))
+    const start = performance.now()
+    for (let plan = 0; plan < plans; plan++) {
+      expect(proposedParts('training_plan', days, training({}))).toHaveLength(length + 1)
+    }
+    return performance.now() - start
+  }
+  let [long, short] = [0, 0]
+  // In turn, because a busy machine slows both down.
+  for (let round = 0; round < 5; round++) {
+    long += timeOf(1, 5000)
+    short += timeOf(50, 100)
+  }
+  expect(long / short).toBeLessThan(10) // 50 if each day looks at all others
 })

@@ -3,7 +3,7 @@
  * she logs: nobody but those whom she chose, the platform's owner, and whoever lent her a password while nobody else shares
  * anything with her.
  */
-import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, test } from 'vitest'
 import { addAnyRow, columnsOf } from '../tests/any-table.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deviceOf, otherCoach, owner, trainee } from '../tests/people.ts'
@@ -178,9 +178,7 @@ test('a coach who adds her while another removes her only asks, too', async () =
   await db.as(coach, async (sql) => {
     await sql`delete from clients where email = ${her}`
     adding = add(otherCoach)
-    await vi.waitFor(async () =>
-      expect(await db.sql`select from pg_locks where not granted`).not.toHaveLength(0),
-    )
+    await expect.poll(() => db.sql`select from pg_locks where not granted`).not.toHaveLength(0)
   })
   await adding!
   expect(await readers()).toBe('')

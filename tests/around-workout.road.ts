@@ -1,6 +1,6 @@
 /** What a trainee does around a workout: swapping an exercise, the journal, and the profile. */
 import type { Page } from '@playwright/test'
-import { expect, hang, notice, test } from './road.ts'
+import { expect, hang, notice, retry, test } from './road.ts'
 
 const uri = 'uri@example.test'
 const bench = 'לחיצת חזה בשכיבה עם מוט'
@@ -33,8 +33,7 @@ test('an exercise can be swapped after the library failed to load once, and sets
 
   await exercise.getByRole('button', { name: '🔄 החלפה' }).click()
   await expect(page.getByText('מאגר התרגילים לא נטען')).toBeVisible()
-  await page.unroute(library)
-  await page.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(page, () => page.unroute(library))
   await page.getByPlaceholder('חיפוש תרגיל...').fill('פרפר')
   await expect(page.locator('.pick').filter({ hasNotText: 'פרפר' })).toHaveCount(0) // wait until the list has settled
   await page.getByRole('button', { name: /^פרפר חזה במכונה/ }).click()

@@ -3,7 +3,7 @@
  */
 import type { Page } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
-import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, retry, secondTab, test, unfold } from './road.ts'
 
 const ido = 'עידו שפירא'
 
@@ -141,8 +141,7 @@ test('data that failed to load is not shown as empty, and nothing is saved over 
     await expect(section.getByRole('alert')).toContainText('לא נטע')
     await expect(section.getByRole('button', { name: save })).toHaveCount(0)
   }
-  await panel.unrouteAll()
-  await panel.locator('#cycle').getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(panel.locator('#cycle'), () => panel.unrouteAll())
   await expect(panel.locator('#cycle').getByRole('combobox', { name: 'סטטוס' })).toHaveValue('trt')
 
   const page = await pageOf('on-cycle')

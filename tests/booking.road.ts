@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { studioDay } from '../domain/studio/week.ts'
 import { addClass, galit } from './classes.ts'
-import { expect, notice, test } from './road.ts'
+import { expect, notice, notices, test } from './road.ts'
 
 const ronit = 'ronit@example.test'
 const adi = 'adi@example.test'
@@ -79,15 +79,11 @@ test('two members press for the last spot: one gets it, the other is told why no
   await Promise.all(buttons.map((button) => button.dblclick()))
   const told = await Promise.all(
     pages.map(async (page) => {
-      const toast = page.locator('.toast')
-      await expect(toast).toBeVisible()
-      return toast.innerText()
+      await expect.poll(() => notices(page)).toHaveLength(1)
+      return (await notices(page))[0]!
     }),
   )
-  expect(told.map((text) => text.trim()).sort()).toEqual([
-    'השעה מלאה 😕',
-    'שובצת ✓ · האימון יינוקב 24 שעות לפני',
-  ])
+  expect(told.toSorted()).toEqual(['השעה מלאה 😕', 'שובצת ✓ · האימון יינוקב 24 שעות לפני'])
   expect(await sql`select from studio_bookings where slot_id = ${slot}`).toHaveLength(1)
   const full = pages[told.findIndex((text) => text.includes('מלאה'))]!
   await expect(full.locator('#studio-section').getByRole('button', { name: 'המתנה' })).toBeVisible()

@@ -3,7 +3,18 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { calendarDay } from '../example/days.ts'
-import { expect, hang, loseAnswer, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
+import {
+  expect,
+  hang,
+  loseAnswer,
+  notice,
+  openPlan,
+  openTrainee,
+  retry,
+  secondTab,
+  test,
+  unfold,
+} from './road.ts'
 
 /** Opens the same card in a second tab. */
 async function cardBeside(panel: Page, name: string) {
@@ -110,8 +121,7 @@ test('a note can be written and deleted, and a diary that failed to load is not 
   await panel.route('**/rest/v1/client_notes/select', (route) => route.abort())
   await panel.reload()
   await expect(diary).toContainText('ההערות לא נטענו')
-  await panel.unroute('**/rest/v1/client_notes/select')
-  await diary.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(diary, () => panel.unroute('**/rest/v1/client_notes/select'))
   await diary.getByRole('button', { name: 'מחק הערה' }).click()
   await expect(diary).toContainText('אין הערות עדיין')
   expect(await sql`select from client_notes where client_email = 'guy@example.test'`).toHaveLength(0)

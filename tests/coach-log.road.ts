@@ -1,6 +1,6 @@
 /** How a coach uses the trainees' workouts: merging parts, deload weeks, missing videos, and a progress report. */
 import { currentDay } from '../domain/calendar.ts'
-import { expect, loseAnswer, notice, openPlan, openTrainee, test, unfold } from './road.ts'
+import { expect, loseAnswer, notice, openPlan, openTrainee, retry, test, unfold } from './road.ts'
 
 const lior = 'lior@example.test'
 
@@ -65,8 +65,7 @@ test('missing videos are repaired, but not while an editor is open that would br
   await panel.getByRole('button', { name: '🔧 תקן סרטונים בתוכניות' }).click()
   const fixer = panel.getByRole('dialog', { name: '🔧 תיקון סרטונים בתוכניות' })
   await expect(fixer).toContainText('מאגר התרגילים לא נטענו')
-  await panel.unroute('**/rest/v1/coach_exercises/select')
-  await fixer.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(fixer, () => panel.unroute('**/rest/v1/coach_exercises/select'))
   await fixer.getByLabel('תרגיל במקום סקוואט חופשי עם מוט').selectOption({ index: 1 })
   await fixer.getByRole('button', { name: '💾 החל' }).click()
   await panel.getByRole('button', { name: 'חזור לעריכה' }).click()

@@ -7,6 +7,7 @@ import {
   list,
   notice,
   openTrainee,
+  retry,
   screens,
   signedIn,
   test,
@@ -76,10 +77,7 @@ test('the search finds a trainee while the coach types, and the list counts a tr
   await expect(list(panel).getByText('לא נמצאו מתאמנים')).toBeVisible()
 })
 
-test('a list of five hundred trainees takes less than a second of work, and each typed letter less than 100 ms', async ({
-  pageOf,
-  sql,
-}) => {
+test('a list of five hundred trainees is built and searched with little work', async ({ pageOf, sql }) => {
   await sql`insert into clients (email, name, coach_email, coaching_start, coaching_end, last_seen)
     select 'many' || n || '@example.test', 'מתאמן ' || n, 'galit@example.test', '2026-01-01', '2099-01-01', now()
     from generate_series(1, 500) n`
@@ -91,30 +89,28 @@ test('a list of five hundred trainees takes less than a second of work, and each
   }
   await sql`insert into client_debt_transactions ${sql(debt)}`
   const panel = await pageOf('studio-owner')
-  const { run, worked } = await workOf(panel)
+  const { run, ratioOf } = await workOf(panel)
   const until = (condition: string) =>
     run(`new Promise((done) => {
       const look = () => (${condition} ? done() : setTimeout(look, 50))
       look()
     })`)
-  await panel.goto('/coach/', { waitUntil: 'commit' })
-  await until(`document.querySelectorAll('.trainee').length >= 500`)
-  const listed = await worked()
-  expect(listed).toBeGreaterThan(0)
-  expect(listed).toBeLessThan(1000)
+  const listed = await ratioOf(async () => {
+    await panel.goto('/coach/', { waitUntil: 'commit' })
+    await until(`document.querySelectorAll('.trainee').length >= 500`)
+  })
+  expect(listed).toBeLessThan(30) // about 9
 
   await until(`document.body.textContent.includes('₪640')`) // packages and debts have loaded
-  const before = await worked()
-  const letters = ['4', '49', '499', '49', '4', '']
-  await run(`(async () => {
-    const input = document.querySelector('input[type=search]')
-    for (const text of ${JSON.stringify(letters)}) {
-      input.value = text
+  const type = (text: string) => () =>
+    run(`(async () => {
+      const input = document.querySelector('input[type=search]')
+      input.value = '${text}'
       input.dispatchEvent(new Event('input'))
       await new Promise((frame) => requestAnimationFrame(() => setTimeout(frame)))
-    }
-  })()`)
-  expect(((await worked()) - before) / letters.length).toBeLessThan(100)
+    })()`)
+  const typed = await ratioOf(...['4', '49', '499', '49', '4', ''].map(type))
+  expect(typed).toBeLessThan(4) // about 1
   await expect(panel.locator('.trainee:visible').first()).toBeVisible()
 })
 
@@ -129,8 +125,7 @@ test('a list that fails to reload keeps its trainees and offers a retry', async 
   await expect(list(panel).getByText('הרשימה לא נטענה')).toBeVisible()
   await expect(trainee(panel, 'אורי כהן')).toBeVisible()
 
-  await panel.unroute('**/rest/v1/clients/select')
-  await list(panel).getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(list(panel), () => panel.unroute('**/rest/v1/clients/select'))
   await expect(list(panel).getByText('הרשימה לא נטענה')).toBeHidden()
 })
 
@@ -147,9 +142,7 @@ test('without the packages nobody’s health score is shown as good, and a retry
   await trainee(page, 'יובל מזרחי').click()
   await expect(page.getByRole('img', { name: 'ציון בריאות: —' })).toBeVisible()
 
-  await page.unrouteAll()
-  const retry = page.getByRole('button', { name: 'נסה שוב' })
-  await retry.click({ timeout: 5000 }).catch(() => {}) // by now, the page may have retried by itself
+  await retry(page, () => page.unrouteAll())
   await expect(page.getByRole('img', { name: 'ציון בריאות: בסיכון' })).toBeVisible()
   await expect(yuval.getByTitle('ציון בריאות: בסיכון')).toBeVisible()
 })
@@ -288,8 +281,7 @@ test('a failed start says so, and never sends the coach away as a stranger', asy
   await panel.reload()
   await expect(panel.getByRole('heading', { name: 'הטעינה לא הושלמה' })).toBeVisible()
   await expect(panel.getByText('57014 · <b>אין תשובה</b>')).toBeVisible()
-  await panel.unroute('**/rest/v1/coaches/select')
-  await panel.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(panel, () => panel.unroute('**/rest/v1/coaches/select'))
   await expect(trainee(panel, 'אורי כהן')).toBeVisible()
 
   await fail(401, 'PGRST302')

@@ -1,6 +1,6 @@
 /** The platform's owner corrects the data of any coach's trainee. */
 import type { Page } from '@playwright/test'
-import { expect, hang, notice, openPlan, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, retry, secondTab, test, unfold } from './road.ts'
 
 const dana = 'dana@example.test'
 
@@ -108,8 +108,9 @@ test('until the foods have loaded, the menu editor says so and suggests none', a
   await menu.getByRole('button', { name: '+ הוסף מזון' }).click()
   await page.keyboard.type('טופו')
   await expect(offered).toHaveCount(0)
-  isCut = false
-  await menu.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(menu, () => {
+    isCut = false
+  })
   await expect(menu.getByRole('alert')).toBeHidden()
   await menu.getByRole('textbox', { name: 'מזון', exact: true }).last().fill('טופ')
   await expect(offered.filter({ hasText: 'טופו' }).first()).toBeVisible()

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
 import { stayOpenOvernight } from './moments.ts'
-import { expect, hang, notice, secondTab, test, unfold } from './road.ts'
+import { expect, hang, notice, retry, secondTab, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
 const habit = (page: Page, name: string) => page.locator('#habits-card').getByRole('button', { name })
@@ -219,8 +219,7 @@ test('data that failed to load is not overwritten, and data that failed to save 
   await fail('**/rest/v1/daily_steps/select')
   await openDay(page)
   await expect(page.locator('#steps-card')).toContainText('הצעדים של היום לא נטענו')
-  await page.unrouteAll()
-  await page.locator('#steps-card').getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(page.locator('#steps-card'), () => page.unrouteAll())
   await expect(page.locator('#steps-card')).toContainText('7,460')
 
   await fail('**/rest/v1/daily_habits/upsert')

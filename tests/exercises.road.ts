@@ -1,7 +1,7 @@
 /** The exercise library on a trainee's card: demo videos, the coach's own uploads, and the trainee's notes. */
 import type { Locator, Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { expect, hang, notice, openPlan, openTrainee, test } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, retry, test } from './road.ts'
 
 const VIDEO = 'example/videos/curl.mp4'
 
@@ -207,8 +207,7 @@ test.describe('with a service worker', () => {
     const row = await rowOf(panel, 'חתירת פנדליי')
     await row.getByRole('button', { name: '🎬 הדגמה' }).click()
     await expect(sheet(panel)).toContainText('מאגר התרגילים לא נטען')
-    await panel.unroute(file)
-    await sheet(panel).getByRole('button', { name: 'נסה שוב' }).click()
+    await retry(sheet(panel), () => panel.unroute(file))
     await expect(sheet(panel).getByRole('button', { name: 'סקוואט עם מוט על הגב' })).toBeVisible()
     expect(starts).toBe(2)
   })

@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { currentDay } from '../domain/calendar.ts'
 import { at, stayOpenOvernight } from './moments.ts'
-import { expect, hang, loseAnswer, notice, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, retry, test } from './road.ts'
 
 const uri = 'uri@example.test'
 const tile = (page: Page, name: string) => page.locator('.meals .door').filter({ hasText: name })
@@ -125,8 +125,7 @@ test('meals can be marked only once today’s log has loaded', async ({ pageOf }
   await openMenu(page)
   await chooseLunch(page)
   await expect(eat(page)).toBeDisabled()
-  await page.unrouteAll()
-  await meal(page).getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(meal(page), () => page.unrouteAll())
   await eat(page).click()
   await notice(page, 'צהריים נאכלה')
 })

@@ -1,7 +1,7 @@
 /** A coach writes menus by hand, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
 import type { MealItem } from '../domain/nutrition/menu.ts'
-import { expect, hang, notice, openTrainee, screens, settled, test } from './road.ts'
+import { expect, hang, notice, openTrainee, retry, screens, settled, test } from './road.ts'
 
 const menu = (page: Page) => page.locator('#menu')
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
@@ -322,8 +322,7 @@ test('a menu that failed to load is not overwritten', async ({ panel }) => {
   await openMenu(panel)
   await expect(menu(panel)).toContainText('התפריט לא נטען')
   await expect(menu(panel).getByRole('button', { name: 'הוסף ארוחה' })).toBeHidden()
-  await panel.unroute(/nutrition_plans/)
-  await press(menu(panel), 'נסה שוב')
+  await retry(menu(panel), () => panel.unroute(/nutrition_plans/))
   await expect(menu(panel)).toContainText('ארוחת בוקר')
 })
 

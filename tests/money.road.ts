@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { currentDay } from '../domain/calendar.ts'
-import { expect, list, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, list, loseAnswer, notice, openTrainee, retry, secondTab, test, unfold } from './road.ts'
 
 const roni = 'roni@example.test'
 const eitan = 'eitan@example.test'
@@ -263,8 +263,9 @@ test('a receipt for a payment that is already recorded takes nothing more off th
   await unfold(panel, 'פרופיל ומנוי')
   await panel.getByRole('button', { name: '🧾 הנפק קבלה' }).click()
   await expect(dialog).toContainText('התשלומים של המתאמן לא נטענו')
-  isDown = false
-  await dialog.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(dialog, () => {
+    isDown = false
+  })
   await dialog.getByLabel('סכום (₪) *').fill('130')
   await dialog.getByLabel('תיאור השירות *').fill('ליווי')
   const issue = dialog.getByRole('button', { name: 'הנפק והדפס' })
@@ -505,8 +506,7 @@ test('nothing is written while the data has not loaded, and two devices create o
   await unfold(panel, 'חבילת מנוי')
   await expect(line(panel, 'debts')).toContainText('לא נטען')
   await expect(panel.getByRole('button', { name: 'צור חבילה' })).toBeHidden()
-  await panel.unrouteAll()
-  await line(panel, 'package').getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(line(panel, 'package'), () => panel.unrouteAll())
   await expect(panel.getByRole('button', { name: 'צור חבילה' })).toBeVisible()
 
   const other = await secondTab(panel)

@@ -57,7 +57,7 @@ export const test = base.extend<Road>({
   sql: ({ town }, use) => use(town.backend.sql),
 
   async context({ context }, use) {
-    await context.addInitScript(markNotices)
+    await context.addInitScript(keepNotices)
     await use(context)
   },
 
@@ -66,7 +66,7 @@ export const test = base.extend<Road>({
     await use(async (role) => {
       const context = await browser.newContext()
       contexts.push(context)
-      await context.addInitScript(markNotices)
+      await context.addInitScript(keepNotices)
       await context.addInitScript(remember, await signedIn(town, role))
       return context.newPage()
     })
@@ -152,6 +152,19 @@ export async function hang(page: Page, words: string): Promise<() => void> {
 
 const withWords = (words: string) => (address: URL) => address.pathname.includes(words)
 
+/**
+ * Lets a failed read succeed (`mend`) and presses "נסה שוב", unless the page has already loaded the data by itself: it tries again
+ * some seconds after a failure.
+ */
+export async function retry(part: Page | Locator, mend: () => unknown): Promise<void> {
+  const button = part.getByRole('button', { name: 'נסה שוב' }).first()
+  await expect(button).toBeVisible()
+  await mend()
+  await expect(async () => {
+    if (await button.isVisible()) await button.click({ timeout: 1000 })
+  }).toPass()
+}
+
 /** Waits until all requests of the page are answered, and the answers led to no further ones. */
 export async function settled(page: Page): Promise<void> {
   for (let last: Request | undefined; ; ) {
@@ -171,34 +184,83 @@ export async function secondTab(page: Page): Promise<Page> {
 }
 
 /**
- * Measures how long the page's main thread has worked, in ms. Unlike a clock, this ignores what else the machine does.
- * `run` evaluates an expression without Playwright, which would copy the page at each step.
+ * Measures how much a page's main thread works. `run` evaluates an expression without Playwright, which would copy the page at
+ * each step.
  */
 export async function workOf(page: Page) {
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const measured = await mainThread(page)
+  const other = await mainThread(await page.context().newPage())
+  const known = () => other.timeOf(() => other.run(`(${buildLines})()`))
   return {
-    run: (expression: string) => browser.send('Runtime.evaluate', { expression, awaitPromise: true }),
-    async worked(): Promise<number> {
-      const { metrics } = await browser.send('Performance.getMetrics')
-      return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000
+    run: measured.run,
+    /**
+     * Returns how many times the work of building 500 simple lines these steps take on average. Both are measured in turn, because
+     * a busy machine slows both down: the times can triple, but their ratio hardly changes.
+     */
+    async ratioOf(...steps: (() => Promise<unknown>)[]): Promise<number> {
+      let [own, lines] = [0, await known()]
+      for (const step of steps) {
+        own += await measured.timeOf(step)
+        lines += await known()
+      }
+      return own / steps.length / (lines / (steps.length + 1))
     },
   }
 }
 
-/** Marks the short messages that are on the page before a press, because they aren't about it. */
-function markNotices() {
-  const mark = ({ detail }: UIEvent) => {
-    if (detail > 1) return // the second click of a double click
-    for (const toast of document.querySelectorAll('.toast')) toast.setAttribute('data-earlier', '')
+/** Builds 500 lines and removes them again. */
+function buildLines() {
+  for (let place = 0; place < 500; place++) {
+    const line = document.createElement('p')
+    line.innerHTML = `<b>line ${place}</b> <button>press</button>`
+    document.body.append(line)
   }
-  addEventListener('mousedown', mark, true)
-  addEventListener('keydown', mark, true)
+  document.body.getBoundingClientRect()
+  document.body.replaceChildren()
 }
 
-/** Expects this text in a short message at the bottom of the page that appeared after the last press. */
+async function mainThread(page: Page) {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Performance.enable', { timeDomain: 'threadTicks' }) // leaves out the time of other programs
+  const worked = async () =>
+    (await browser.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration')!.value
+  return {
+    run: (expression: string) => browser.send('Runtime.evaluate', { expression, awaitPromise: true }),
+    async timeOf(step: () => Promise<unknown>): Promise<number> {
+      const before = await worked()
+      await step()
+      return (await worked()) - before
+    },
+  }
+}
+
+/** Keeps the short messages that appear after a press. They leave the page within seconds, before a busy machine has looked. */
+export function keepNotices() {
+  const known = new WeakSet<Element>()
+  const kept: string[] = []
+  Object.assign(window, { notices: kept })
+  new MutationObserver(() => {
+    for (const toast of document.querySelectorAll('.toast')) {
+      if (!known.has(toast)) kept.push(toast.textContent.replace(/\s+/g, ' ').trim())
+      known.add(toast)
+    }
+  }).observe(document, { childList: true, subtree: true })
+  const forget = ({ detail }: UIEvent) => {
+    if (detail <= 1) kept.length = 0 // not at the second click of a double click
+  }
+  addEventListener('mousedown', forget, true)
+  addEventListener('keydown', forget, true)
+}
+
+/** Returns the short messages that have appeared at the bottom of the page since the last press, also those that are gone. */
+export const notices = (page: Page): Promise<string[]> =>
+  page.evaluate(() => Reflect.get(window, 'notices') as string[])
+
+/** Expects this text in one of these messages. */
 export const notice = (page: Page, text: string) =>
-  expect(page.locator('.toast:not([data-earlier])')).toContainText([text])
+  expect(async () => {
+    expect(await notices(page)).toContainEqual(expect.stringContaining(text))
+  }).toPass({ timeout: 30_000 })
 
 /** The list of the coach's trainees, and the button of one of them. */
 export const list = (page: Page) => page.getByRole('complementary', { name: 'המתאמנים שלי' })
@@ -216,7 +278,9 @@ export async function openTrainee(page: Page, name: string): Promise<void> {
 /** Opens a section of a card if it is closed. The device remembers which sections were opened. */
 export async function unfold(page: Page, title: string): Promise<void> {
   const line = page.getByRole('heading', { name: title }).getByRole('button')
-  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
+  // In one step. Between two, the line could open by itself, and the click would close it.
+  await line.evaluate((button: HTMLElement) => button.ariaExpanded === 'false' && button.click())
+  await expect(line).toHaveAttribute('aria-expanded', 'true')
 }
 
 /** Opens the training plan of the open card, and returns its editor. */

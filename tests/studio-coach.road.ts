@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import { addClass } from './classes.ts'
 import { at } from './moments.ts'
-import { expect, loseAnswer, notice, secondTab, test } from './road.ts'
+import { expect, keepNotices, loseAnswer, notice, secondTab, test } from './road.ts'
 
 const ronit = 'ronit@example.test'
 const noga = 'new-coach@example.test'
@@ -52,6 +52,7 @@ test('a new studio coach signs in, asks to teach a class, is approved, and shows
   await notice(owner, 'הסיסמה עודכנה ✓')
 
   const context = await browser.newContext({ baseURL: town.url })
+  await context.addInitScript(keepNotices)
   const page = await context.newPage()
   await page.goto('/login/')
   await page.getByLabel('מייל').fill(noga)

@@ -5,7 +5,7 @@ import { addDays } from '../domain/calendar.ts'
 import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
 import { addClass, addWeeklyClass } from './classes.ts'
 import { at, minutesAgo } from './moments.ts'
-import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, hang, loseAnswer, notice, openTrainee, retry, secondTab, test, unfold } from './road.ts'
 
 /** Adds a full class that began ten minutes ago. */
 const begin = (sql: Sql): Promise<number> =>
@@ -146,8 +146,7 @@ test('a failed request hides no class, and the calendar and an open class say wh
   const window = page.getByRole('dialog')
   await expect(window).toContainText('השיעור לא נטען')
   await expect(window).not.toContainText('אין מתאמנים משובצים')
-  await page.unrouteAll()
-  await window.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(window, () => page.unrouteAll())
   await expect(window).toContainText('מתאמנים (')
   await window.getByRole('button', { name: 'סגור' }).click()
   await expect(calendar.getByRole('alert')).toHaveCount(0)

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import { connect } from '../backend/client/client.ts'
 import { currentDay } from '../domain/calendar.ts'
 import { stayOpenOvernight } from './moments.ts'
-import { expect, hang, notice, settled, test } from './road.ts'
+import { expect, hang, notice, retry, settled, test } from './road.ts'
 
 const home = (page: Page) => page.locator('#home-launcher')
 const renewCard = (page: Page) => page.locator('#hl-renew')
@@ -168,8 +168,7 @@ test('a row that failed to load is never taken for a missing one', async ({ page
   await page.goto('/dashboard/')
   await expect(page.getByRole('alert')).toContainText('לא הצלחנו לטעון את הנתונים שלך כרגע.')
   await expect(page.getByRole('alert')).toContainText('57014 · השרת לא ענה')
-  await page.unrouteAll()
-  await page.getByRole('button', { name: 'נסה שוב' }).click()
+  await retry(page, () => page.unrouteAll())
   await expect(home(page)).toBeVisible()
 
   await refuse(page, 'clients', 401, 'PGRST301')

@@ -7,6 +7,7 @@ import {
   notice,
   openPlan,
   openTrainee,
+  retry,
   screens,
   secondTab,
   test,
@@ -148,8 +149,7 @@ test('a plan that failed to load can’t be overwritten by a save', async ({ pan
   const plan = await openPlan(panel)
   await expect(plan).toContainText('התוכנית לא נטענה')
   await expect(plan.getByRole('button', { name: /שמור תוכנית|הוסף יום/ })).toHaveCount(0)
-  await panel.unroute(/training_plans/)
-  await press(plan, 'נסה שוב')
+  await retry(plan, () => panel.unroute(/training_plans/))
   await expect(plan.locator('.training-day')).toHaveCount(3)
 })
 
@@ -274,10 +274,7 @@ test('a deputy’s changes become a proposal, and the plan stays as it is', asyn
   expect(change).toEqual({ summary: '3 ימי אימון · אורי כהן', kilos: 42.5 })
 })
 
-test('a key press in a plan of 7 days with 10 exercises each stays within one frame', async ({
-  panel,
-  sql,
-}) => {
+test('a key press in a plan of 7 days with 10 exercises each takes little work', async ({ panel, sql }) => {
   await sql`
     update training_plans set plan = (
       select jsonb_agg(jsonb_build_object('day', 'יום ' || day, 'exercises', exercises))
@@ -291,16 +288,14 @@ test('a key press in a plan of 7 days with 10 exercises each stays within one fr
   await plan.getByRole('article').nth(35).locator('.line').click()
   const field = plan.getByLabel('סט 3: משקל מומלץ')
   await field.click()
-  const { run, worked } = await workOf(panel)
-  const before = await worked()
-  await run(`(async () => {
-    for (let kilos = 1; kilos <= 20; kilos++) {
-      document.activeElement.value = kilos
+  const { run, ratioOf } = await workOf(panel)
+  const type = (kilos: number) => () =>
+    run(`(async () => {
+      document.activeElement.value = ${kilos}
       document.activeElement.dispatchEvent(new InputEvent('input', { bubbles: true }))
       await new Promise((frame) => requestAnimationFrame(() => setTimeout(frame)))
-    }
-  })()`)
+    })()`)
+  const each = await ratioOf(...Array.from({ length: 20 }, (_, place) => type(place + 1)))
   expect(await field.inputValue()).toBe('20')
-  const each = ((await worked()) - before) / 20
-  expect(each).toBeLessThan(16)
+  expect(each).toBeLessThan(1.5) // about 0.3
 })

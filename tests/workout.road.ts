@@ -393,6 +393,7 @@ test('a set ticked while the workout is being saved is in its log, and two tabs 
   await finish(page)
   await expect(page.getByRole('button', { name: 'שומר...' })).toBeVisible()
   await fill(page, 1, '22.5', '6')
+  await expect(field(other, 1, 0)).toHaveValue('22.5') // each tab hears of the other's ticks a moment later
   await finish(other)
   mend()
   await expect(report(page)).toBeVisible()

@@ -144,7 +144,7 @@ test('while a person has to sign in again, requests wait, and are never sent as 
   await db.sql`delete from identity.sessions`
   tab.auth.onChange((event) => event === 'signed-out' && tab.auth.waitFor(dana))
   const late = tab.rpc('caller_email').then()
-  await vi.waitFor(() => expect(tab.events.at(-1)).toBe('signed-out'))
+  await vi.waitFor(() => expect(tab.events.at(-1)).toBe('signed-out'), 20_000)
   const later = tab.rpc('caller_email').then()
   const patient = tab.call('none-such', {}, 0.2)
   await new Promise((done) => setTimeout(done, 300)) // people take longer than any request to find their password

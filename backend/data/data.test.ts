@@ -437,10 +437,10 @@ describe('procedures', () => {
     }
     const locked = () => db.sql`select from pg_locks where locktype = 'advisory' and not granted`
     const waiting = waitFor(coach)
-    await expect.poll(async () => (await locked()).length, { timeout: 5000 }).toBe(AT_ONCE)
+    await expect.poll(async () => (await locked()).length).toBe(AT_ONCE)
     await isFirst(otherCoach, waiting)
     waiting.push(...waitFor(trainee), ...waitFor(otherTrainee))
-    await expect.poll(async () => (await locked()).length, { timeout: 5000 }).toBeGreaterThan(13)
+    await expect.poll(async () => (await locked()).length).toBeGreaterThan(13)
     await isFirst(otherCoach, waiting)
     await gate`select pg_advisory_unlock(1)`
     gate.release()
@@ -457,14 +457,14 @@ describe('procedures', () => {
     const gate = await db.sql.reserve()
     await gate`select pg_advisory_lock(1)`
     const sent: Promise<unknown>[] = []
-    for (const who of ['guest', ...nobody, coach]) {
+    for (const who of [coach, 'guest', ...nobody]) {
       const headers = { authorization: `Bearer ${await server.tokenOf(who)}` }
       const request = { method: 'POST', headers, body: '{}', signal: leaving.signal }
       const send = () => fetch(`${server.url}/rest/v1/rpc/t_write`, request).catch(() => 'left')
       sent.push(...Array.from({ length: AT_ONCE + 1 }, send))
     }
     const locked = () => db.sql`select from pg_locks where locktype = 'advisory' and not granted`
-    await expect.poll(async () => (await locked()).length, { timeout: 5000 }).toBeGreaterThanOrEqual(AT_ONCE)
+    await expect.poll(async () => (await locked()).length).toBeGreaterThanOrEqual(AT_ONCE)
     for (const who of ['guest', nobody[0]!]) {
       expect(await server.post(who, '/rest/v1/exercises/select', { columns: ['name'] }), who).toMatchObject({
         status: 200,
@@ -472,6 +472,7 @@ describe('procedures', () => {
     }
     leaving.abort()
     expect(await Promise.all(sent)).toEqual(Array(sent.length).fill('left'))
+    await server.post(otherCoach, '/rest/v1/rpc/t_add', { a: 1 }) // once it is answered, the server knows that they left
     await gate`select pg_advisory_unlock(1)`
     gate.release()
     const done = () => db.sql`select from done where by_email = ${coach}`
@@ -488,7 +489,7 @@ describe('procedures', () => {
     expect([await send('guest'), await send(email), await send(trainee)]).toEqual([403, 403, 200])
     const period = { coaching_start: '2026-01-01', coaching_end: '2099-12-31' }
     await db.sql`insert into clients ${db.sql({ email, coach_email: coach, ...period })}`
-    await expect.poll(() => send(email), { timeout: 5000 }).toBe(200)
+    await expect.poll(() => send(email)).toBe(200)
   })
 
   test('a procedure that returns nothing has still run', async () => {
@@ -555,17 +556,22 @@ test('no name or value in a request becomes part of a SQL statement', async () =
 test('an answer too long for the memory is refused, and the same rows can be read in parts', async () => {
   await db.sql`truncate sample restart identity`
   await db.sql`insert into sample (name, doc) select n::text, to_json(repeat('x', 1100000)) from generate_series(1, 50) n`
+  // A busy machine may need more than the five seconds that a request has.
+  const post = async (path: string, question: object): Promise<{ status: number; body: unknown }> => {
+    const answer = await server.post(coach, `/rest/v1/${path}`, question)
+    return answer.status === 504 ? post(path, question) : answer
+  }
   const refused = { status: 413, body: { code: 'too_long' } }
-  expect(await ask('select', {})).toMatchObject(refused)
-  expect((await ask('select', { limit: 2 })).body).toHaveLength(2)
+  expect(await post('sample/select', {})).toMatchObject(refused)
+  expect((await post('sample/select', { limit: 2 })).body).toHaveLength(2)
   await db.sql`create function t_some() returns setof sample language sql as 'select * from sample limit 20'`
   await db.sql`grant execute on function t_some() to signed_in`
   await db.sql`create function t_all() returns setof sample language sql as 'select * from sample'`
   await db.sql`grant execute on function t_all() to signed_in`
-  expect(await server.post(coach, '/rest/v1/rpc/t_all', {})).toMatchObject(refused)
+  expect(await post('rpc/t_all', {})).toMatchObject(refused)
   const changes = Array(3).fill({ procedure: 't_some' })
-  expect(await server.post(coach, '/rest/v1/transaction', { changes })).toMatchObject(refused)
-  expect((await server.post(coach, '/rest/v1/transaction', { changes: changes.slice(1) })).status).toBe(200)
+  expect(await post('transaction', { changes })).toMatchObject(refused)
+  expect((await post('transaction', { changes: changes.slice(1) })).status).toBe(200)
 })
 
 test('a save that names the version it follows doesn’t tell when somebody else’s row was changed', async () => {

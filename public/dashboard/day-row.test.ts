@@ -70,9 +70,9 @@ test('quick taps all count: writes run one after another, and the last one store
   isSlow = true
   const taps = [1, 10, 100, 1000].map((more) => row.change(add(more)))
   expect(row.values()).toEqual({ steps: 1111 })
-  await vi.waitFor(() => expect(underWay).toHaveLength(1))
+  await vi.waitFor(() => expect(underWay).toHaveLength(1), 20_000)
   underWay[0]!()
-  await vi.waitFor(() => expect(underWay).toHaveLength(2))
+  await vi.waitFor(() => expect(underWay).toHaveLength(2), 20_000)
   expect(row.values()).toEqual({ steps: 1111 })
   underWay[1]!()
   expect(await Promise.all(taps)).toEqual(Array(4).fill('stored'))

@@ -50,10 +50,13 @@ test('a section that could still grow is hidden with all below it, and a section
 
   expect(idsOf([notes], [plan, menu])).toEqual([['notes'], []])
   answer()
-  await vi.waitFor(() => expect(idsOf([notes], [plan, menu])).toEqual([['notes'], ['plan', 'menu']]))
+  await vi.waitFor(() => expect(idsOf([notes], [plan, menu])).toEqual([['notes'], ['plan', 'menu']]), 20_000)
 
   const chosenLater = section('peak-week', late)
   expect(idsOf([notes, chosenLater], [plan, menu])).toEqual([['notes'], ['plan', 'menu']])
   answer()
-  await vi.waitFor(() => expect(idsOf([notes, chosenLater], [plan])[0]).toEqual(['notes', 'peak-week']))
+  await vi.waitFor(
+    () => expect(idsOf([notes, chosenLater], [plan])[0]).toEqual(['notes', 'peak-week']),
+    20_000,
+  )
 })

@@ -109,7 +109,7 @@ test('a row deleted while its insert was under way is removed from the server af
   await removeFoods(foodRows(date).slice(1))
   arriveLate()
   await adding
-  await vi.waitFor(() => expect(stored.size).toBe(1))
+  await vi.waitFor(() => expect(stored.size).toBe(1), 20_000)
   expect(states()).toEqual(['stored'])
 })
 
@@ -123,5 +123,5 @@ test('a meal that is quickly marked, unmarked and marked again ends up stored', 
   const again = addFood([lunch])
   first()
   await Promise.all([marked, back, again])
-  await vi.waitFor(() => expect([states(), [...stored]]).toEqual([['stored'], ['lunch']]))
+  await vi.waitFor(() => expect([states(), [...stored]]).toEqual([['stored'], ['lunch']]), 20_000)
 })
