@@ -234,33 +234,40 @@ async function mainThread(page: Page) {
   }
 }
 
-/** Keeps the short messages that appear after a press. They leave the page within seconds, before a busy machine has looked. */
+/**
+ * Keeps the short messages that appear after a press in an attribute of the page. They leave the page within seconds, before a busy
+ * machine has looked.
+ */
 export function keepNotices() {
   const known = new WeakSet<Element>()
-  const kept: string[] = []
-  Object.assign(window, { notices: kept })
+  let kept: string[] = []
+  const keep = (texts: string[]) => {
+    kept = texts
+    document.documentElement.setAttribute('data-notices', kept.join('\n'))
+  }
   new MutationObserver(() => {
     for (const toast of document.querySelectorAll('.toast')) {
-      if (!known.has(toast)) kept.push(toast.textContent.replace(/\s+/g, ' ').trim())
+      if (!known.has(toast)) keep([...kept, toast.textContent.replace(/\s+/g, ' ').trim()])
       known.add(toast)
     }
   }).observe(document, { childList: true, subtree: true })
   const forget = ({ detail }: UIEvent) => {
-    if (detail <= 1) kept.length = 0 // not at the second click of a double click
+    if (detail <= 1) keep([]) // not at the second click of a double click
   }
   addEventListener('mousedown', forget, true)
   addEventListener('keydown', forget, true)
 }
 
 /** Returns the short messages that have appeared at the bottom of the page since the last press, also those that are gone. */
-export const notices = (page: Page): Promise<string[]> =>
-  page.evaluate(() => Reflect.get(window, 'notices') as string[])
+export const notices = async (page: Page): Promise<string[]> =>
+  (await page.locator('html').getAttribute('data-notices'))?.split('\n').filter(Boolean) ?? []
 
 /** Expects this text in one of these messages. */
 export const notice = (page: Page, text: string) =>
-  expect(async () => {
-    expect(await notices(page)).toContainEqual(expect.stringContaining(text))
-  }).toPass({ timeout: 30_000 })
+  expect(page.locator('html')).toHaveAttribute(
+    'data-notices',
+    new RegExp(text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')),
+  )
 
 /** The list of the coach's trainees, and the button of one of them. */
 export const list = (page: Page) => page.getByRole('complementary', { name: 'המתאמנים שלי' })
