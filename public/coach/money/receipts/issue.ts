@@ -156,6 +156,7 @@ async function generateReceipt(card: Card, draft: Draft, read: Money): Promise<v
   draft.press ??= isRecorded ? { name: newRequestKey(), again: false } : {}
   const answer = await once(sb.rpc('issue_receipt', wanted), draft.press)
   if (!isUnanswered(answer)) draft.press = undefined
+  if (answer.error) void money.load(card) // another device may have issued it
   const issuedBefore = storedBefore(answer)
   const receipt = answer.data ?? issuedBefore
   if (!receipt) return tell(`שגיאה: ${answer.error?.message ?? 'הקבלה לא נשמרה'}`, 'err')

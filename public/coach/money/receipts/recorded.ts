@@ -36,8 +36,9 @@ export function recordedPayments(
   draft: Recorded,
   type: (change: Partial<Recorded>) => void,
 ): unknown {
-  const { typed, payments: chosen = [] } = draft
+  const { typed } = draft
   const payments = withoutReceipt(read)
+  const chosen = payments.map(({ id }) => id).filter((id) => draft.payments?.includes(id))
   const isReported = !has(payments, typed) && has(withoutReceipt(read, 'pending'), typed)
   const choose = (ids?: number[]) => {
     const [was, is] = [detailsOf(read, chosen), detailsOf(read, ids)]
