@@ -1,14 +1,21 @@
 /** Links to the exercise and food libraries, which are separate pages. */
 import { html } from 'lit-html'
 import type { AppSection } from './parts.ts'
+import { fileHasVideos } from './training/exercises/library.ts'
 
-const linkCard = (id: string, address: string, icon: string, title: string, text: string): AppSection => ({
+const linkCard = (
+  id: string,
+  address: string,
+  icon: string,
+  title: string,
+  text: () => string,
+): AppSection => ({
   id,
   view: () => html`
     <a id=${id} class="card" href=${address}>
       <span class="row">
         <span class="emblem" aria-hidden="true">${icon}</span>
-        <span class="grow"><b>${title}</b><br><small class="quiet">${text}</small></span>
+        <span class="grow"><b>${title}</b><br><small class="quiet">${text()}</small></span>
         <span aria-hidden="true">←</span>
       </span>
     </a>`,
@@ -19,12 +26,12 @@ export const exerciseLibraryCard = linkCard(
   '/exercises/',
   '🎬',
   'מאגר תרגילים',
-  'סרטוני אנטומיה והסבר לכל תרגיל לפי קבוצת שריר',
+  () => `${fileHasVideos() ? 'סרטוני אנטומיה והסבר' : 'הסבר'} לכל תרגיל לפי קבוצת שריר`,
 )
 export const foodLibraryCard = linkCard(
   'food-library',
   '/food/',
   '🥗',
   'מאגר מזון',
-  'ערכים תזונתיים לכל 100 גרם, מחולקים לקטגוריות',
+  () => 'ערכים תזונתיים לכל 100 גרם, מחולקים לקטגוריות',
 )

@@ -29,7 +29,6 @@ import { stepsStrip } from './daily/steps/strip.ts'
 import { reloadRows } from './day-row.ts'
 import { loadFoodDay } from './food/day/day.ts'
 import { goCommunity, goDebts, goDetail, goReferral, goStudio, goTrainingPlan, where } from './go.ts'
-import { exerciseLibraryCard, foodLibraryCard } from './libraries.ts'
 import { debts, loadDebtCard } from './money/debts/debts.ts'
 import { homeDebtCard } from './money/debts/home-card.ts'
 import type { AppSection, Load, NavButton, Tab } from './parts.ts'
@@ -150,7 +149,7 @@ const workoutSections: readonly AppSection[] = [
   loadsSoon('checkin-section', () => import('./daily/checkin/section.ts').then((m) => m.checkinSection)),
   loadsSoon('renewal-section', () => import('./money/renewal/section.ts').then((m) => m.renewalSection)),
   loadsSoon('plan-training-section', () => import('./training/plan/section.ts').then((m) => m.planSection)),
-  exerciseLibraryCard,
+  loadsSoon('exercise-library', () => import('./libraries.ts').then((m) => m.exerciseLibraryCard)),
 ]
 
 const recordsSections: readonly AppSection[] = [
@@ -159,7 +158,7 @@ const recordsSections: readonly AppSection[] = [
 
 const nutritionSections: readonly AppSection[] = [
   loadsSoon('nutrition-section', () => import('./food/day/section.ts').then((m) => m.nutritionSection)),
-  foodLibraryCard,
+  loadsSoon('food-library', () => import('./libraries.ts').then((m) => m.foodLibraryCard)),
 ]
 
 /** The measurements tab: body measurements, then water. */

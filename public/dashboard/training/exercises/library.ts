@@ -25,6 +25,9 @@ export function exerciseDB(): TraineeLibrary {
   return libraryOf(file.of(app), additions.of(app))
 }
 
+/** Tells whether the exercise file has videos. It comes without them: an installation may add its own. */
+export const fileHasVideos = (): boolean => !!file.of(app)?.some(({ video }) => video)
+
 /** Runs at the start and on each new day. */
 export const loadExerciseDB = (): Promise<unknown> => Promise.all([file.load(app), additions.load(app)])
 
