@@ -41,6 +41,28 @@ test('large bodies wait for memory, in total and per person, and small bodies ne
   await rm(dataDir, { recursive: true })
 })
 
+test('what a visitor sent is dropped if they leave while it waits', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'bodies-'))
+  const limit = new MemoryLimit(MB, MB)
+  const visitor = new AbortController()
+  const done: string[] = []
+  const send = (name: string, signal?: AbortSignal) => {
+    const headers = { 'content-length': `${MB}` }
+    const request = new Request('http://server/', { method: 'POST', headers, body: ' '.repeat(MB), signal })
+    return limit.run(request, { dataDir, person: null }, async () => {
+      done.push(name)
+      await vi.waitFor(() => expect(limit).toHaveProperty('all.waiting', name === 'first' ? 1 : 0), TIMEOUT)
+      visitor.abort()
+    })
+  }
+  const first = send('first')
+  await vi.waitFor(() => expect(done).toEqual(['first']), TIMEOUT)
+  await expect(send('leaving', visitor.signal)).rejects.toMatchObject({ status: 400 })
+  await first
+  expect([done, await readdir(join(dataDir, 'files'))]).toEqual([['first'], []])
+  await rm(dataDir, { recursive: true })
+})
+
 test('a large body that does not arrive in time is refused, and leaves no file', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'bodies-'))
   const headers = { 'content-length': `${MB}` }

@@ -76,7 +76,18 @@ export class MemoryLimit {
         throw cutOff()
       }
       const room = Math.min(size, this.share)
-      const start = () => this.all.run(async () => work(await takeText(dataDir, id)), { size: room })
+      const start = () =>
+        this.all.run(
+          async () => {
+            // Reading a long text keeps everybody waiting, so that isn't done for a crowd of visitors who have left.
+            if (person === null && request.signal.aborted) {
+              await discard(dataDir, id)
+              throw cutOff()
+            }
+            return work(await takeText(dataDir, id))
+          },
+          { size: room },
+        )
       return this.people.run(person, start, room)
     }
     if (person === null && this.all.waiting >= MOST_WAITING) throw crowded()

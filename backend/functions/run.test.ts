@@ -117,7 +117,8 @@ test('a function can read all rows, and its errors are returned with its own mes
     ['stranger@example.test', '413'],
   ] as const) {
     const authorization = `Bearer ${await signInAs({ settings, sql: db.sql }, who)}`
-    expect([who, await ask(photos, { authorization }, body)]).toEqual([who, expect.stringContaining(answer)])
+    const headers = { authorization, 'content-length': `${body.length}` }
+    expect([who, await ask(photos, headers, body)]).toEqual([who, expect.stringContaining(answer)])
   }
 })
 

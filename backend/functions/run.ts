@@ -1,7 +1,7 @@
 /** Runs a server function: admits the caller, reads the body, and turns the function's result into a response. */
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
-import { MB, MOST_VALUES_OF_VISITORS, refuseManyValues, SLOWEST_UPLOAD } from '../body.ts'
+import { KB, lengthOf, MB, MOST_VALUES_OF_VISITORS, refuseManyValues, SLOWEST_UPLOAD } from '../body.ts'
 import { photosLimit, visitorsLimit } from '../large-bodies.ts'
 import { PersonalLimiters } from '../limiter.ts'
 import { logOf } from '../log.ts'
@@ -12,6 +12,9 @@ import { directClient } from './direct-client.ts'
 
 /** How many calls of one account run at once. The AI takes a minute for some, so this is more than any page needs. */
 const AT_ONCE = 10
+
+/** In bytes. */
+const MOST_OF_STRANGERS = 64 * KB
 
 export type Runner = (serverFunction: ServerFunction, request: Request) => Promise<Response>
 
@@ -26,10 +29,10 @@ export function runnerOf(backend: Backend): Runner {
       const admission = await admit(serverFunction, request, backend.settings, sb)
       if (admission instanceof Response) return admission
       const { caller } = admission
-      // Anybody with an email address can sign in. Only coaches and trainees may send photos, and take longer to send.
-      const isMember =
-        !!serverFunction.megabytes && !!caller && !!(await dataOf(sb.rpc('is_member', { p_email: caller })))
-      const longest = ((isMember || !caller ? serverFunction.megabytes : null) ?? 1) * MB
+      // Anybody with an email address can sign in. Only coaches and trainees may send long bodies, and take longer to send.
+      const isLong = !!caller && lengthOf(request, Number.POSITIVE_INFINITY) > MOST_OF_STRANGERS
+      const isMember = isLong && (await dataOf(sb.rpc('is_member', { p_email: caller })))
+      const longest = isLong && !isMember ? MOST_OF_STRANGERS : (serverFunction.megabytes ?? 1) * MB
       const sender = {
         dataDir: backend.settings.dataDir,
         person: caller,
