@@ -24,7 +24,7 @@ import { prove } from '../../team/invitation/section.ts'
 import './split.css'
 
 type Stored = Tables['coaching_splits']['row']
-type Split = Pick<Stored, 'deputy_email' | 'deputy_pct' | 'collector' | 'active' | 'agreed_at'>
+type Split = Omit<Stored, 'id' | 'client_email' | 'senior_email' | 'created_at' | 'updated_at'>
 
 export const splitSection: Section<Card> = {
   id: 'split',
@@ -59,11 +59,19 @@ const noShare = (deputy_email: string): Split => ({
   collector: 'senior',
   active: false,
   agreed_at: null,
+  earlier_pct: null,
+  earlier_collector: null,
 })
 
 /** Whether the deputy still has to agree to collect the payments. */
 const isAsked = ({ active, collector, agreed_at }: Split): boolean =>
   active && collector === 'deputy' && !agreed_at
+
+/** Names the share that counts until the deputy agrees to the new one. Empty if there was none. */
+const untilThen = ({ earlier_pct, earlier_collector }: Split, senior: string, deputy: string): string =>
+  earlier_pct
+    ? `עד אז נשאר מה שהיה: ${number(earlier_pct)}%, ${earlier_collector === 'deputy' ? deputy : senior}.`
+    : ''
 
 const keyOf = ({ email }: Card, { deputy_email }: Split): string => `${email} ${deputy_email}`
 
@@ -83,7 +91,9 @@ function editor(card: Card, stored: Split): TemplateResult {
     // Another share may now apply to the next receipt.
     void saving.choose(key, chosen).then(() => money.load(card))
   }
-  const asked = panel.myDeputies.find(({ deputy_email }) => deputy_email === split.deputy_email)
+  const deputy = panel.myDeputies.find(({ deputy_email }) => deputy_email === split.deputy_email)
+  const isNew = !!deputy && !deputy.agreed_at
+  const earlier = isNew ? '' : untilThen(stored, 'אתה גובה', 'הסגן גובה')
   return html`
     <fieldset class="stack" ?disabled=${!mayEdit()}>
       ${checkField({ label: 'פעילה', name: 'split-on', value: split.active, change: (active) => save({ active }) })}
@@ -113,7 +123,7 @@ function editor(card: Card, stored: Split): TemplateResult {
         האחוז מחושב ממה ששולם בפועל, ונשמר על כל קבלה בנפרד — שינוי כאן לא משנה קבלות שכבר הונפקו. ביטול קבלה מוריד את חלקו.
         ${split.collector === 'deputy' ? 'הסגן גובה — ההפרש ייזקף כחוב שלו אליך.' : nothing}
       </p>
-      ${(asked && !asked.agreed_at) || isAsked(stored) ? html`<p class="tone warn">ממתין לאישורו של הסגן. עד אז חלקו לא נכנס לקבלות.</p>` : nothing}
+      ${isNew || isAsked(stored) ? html`<p class="tone warn">ממתין לאישורו של הסגן. ${earlier || 'עד אז חלקו לא נכנס לקבלות.'}</p>` : nothing}
     </fieldset>`
 }
 
@@ -164,7 +174,7 @@ function ownShare(card: Card, { splits, next_split }: Money): TemplateResult {
           ${
             isAsked(split)
               ? html`
-                <p class="quiet">החלוקה תיכנס לקבלות רק אחרי שתאשר אותה.</p>
+                <p class="quiet">החלוקה תיכנס לקבלות רק אחרי שתאשר אותה. ${untilThen(split, 'המאמן גובה', 'אתה גובה')}</p>
                 <button class="button main" @click=${press(() => agree(card, split))}>אשר</button>`
               : nothing
           }`
