@@ -1,9 +1,20 @@
 /**
  * Suggestions for a workout from earlier ones. An earlier set says what somebody can do: with fewer repetitions than are
- * planned now, it stands for less weight. Names of days and exercises must match exactly.
+ * planned now, it stands for less weight. Names of days and exercises must match exactly. The rules, in the order in
+ * which they apply:
+ *
+ * 1. An exercise that stands twice in a day builds each time on its own sets: `loggedFor`.
+ * 2. Rest: after weeks without the exercise, its weights start lower: `restsAround`, `liftedIn`.
+ * 3. Deload: its weights are a share of those before it. Afterwards, its light sets count only if there are no others:
+ *    `liftedIn`, `suggestionsFor`.
+ * 4. Neighbouring sets: if an earlier workout lacks a set, the nearest of its kind counts, but never raises the weight:
+ *    `earlierSets`.
+ * 5. A test of strength, with few repetitions, gives way to the set beside it: `earlierSets`.
+ * 6. The coach's weight counts from its change until the trainee has trained with it. In a deload or after a rest, it
+ *    counts only if it is lighter: `suggestion`.
+ * 7. The goal "mass": one weak day doesn't lower the weights, but two do: `guideIn`.
  */
 import { daysBetween } from '../calendar.ts'
-import { counted } from '../numbers.ts'
 import { type Deload, percentAfterRest } from './cycle-weeks.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { sameEffort } from './one-rep-max.ts'
@@ -25,7 +36,7 @@ export interface TrainedBefore {
   isIncomplete?: boolean
 }
 
-interface PlannedSet {
+export interface PlannedSet {
   set_type: string
   reps_min: number
   reps_max: number
@@ -75,15 +86,14 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
     const trained = workouts
       .map((log) => ({ ...log, same: log.exercises.filter((other) => other.name === name) }))
       .filter(({ same }) => same.length)
-    let since = today
-    let rest = 0
-    const done = trained.map(({ day_name, log_date, same }, at) => {
-      rest = Math.max(rest, daysBetween(log_date, since))
-      since = log_date
-      const restBefore = daysBetween(trained[at + 1]?.log_date ?? log_date, log_date)
+    const rests = restsAround(
+      trained.map(({ log_date }) => log_date),
+      today,
+    )
+    const done = trained.map(({ day_name, same }, at) => {
       const logged = loggedFor(planned, nth, same)
       const lifted = logged.map((set, index) =>
-        liftedIn(set, numberInKind(logged, index), [rest, restBefore], deload),
+        liftedIn(set, numberInKind(logged, index), rests[at]!, deload),
       )
       // "0" means that the weight was too heavy.
       const isDone = ({ kilos, reps }: Lifted, index: number) =>
@@ -127,6 +137,23 @@ function goalOf(sets: readonly (PlannedSet | LoggedSet)[]): string {
   return first ? String(repsGoal({ reps_min: 0, reps_max: 0, ...first })) : ''
 }
 
+/** The days without the exercise around a workout. */
+interface Rests {
+  /** The longest time since then. */
+  since: number
+  /** The time before it. */
+  before: number
+}
+
+/** `dates`: the days of the workouts with the exercise, newest first. */
+function restsAround(dates: readonly string[], today: string): Rests[] {
+  let since = 0
+  return dates.map((date, at) => {
+    since = Math.max(since, daysBetween(date, dates[at - 1] ?? today))
+    return { since, before: daysBetween(dates[at + 1] ?? date, date) }
+  })
+}
+
 /** What a trainee did in a set, and what was planned for it then. 0 stands for a number that wasn't typed. */
 interface Lifted extends PlannedSet {
   /** Its index among the sets of its kind. */
@@ -141,19 +168,11 @@ interface Lifted extends PlannedSet {
   isRested: boolean
 }
 
-/**
- * `rest`: the longest time without the exercise since then, and the time before, in days. After an equal rest the weight was
- * light already.
- */
-function liftedIn(
-  set: LoggedSet,
-  position: number,
-  [rest, restBefore]: [number, number],
-  deload?: Deload | null,
-): Lifted {
+function liftedIn(set: LoggedSet, position: number, rests: Rests, deload?: Deload | null): Lifted {
   const { reps_min = 0, reps_max = 0, recommended_kg = 0, deload_pct = 100 } = set
   const isLight = deload_pct < 100
-  const afterRest = Math.min(100, (100 * percentAfterRest(rest)) / percentAfterRest(restBefore))
+  // After an equal rest before it, the weight was light already.
+  const afterRest = Math.min(100, (100 * percentAfterRest(rests.since)) / percentAfterRest(rests.before))
   return {
     reps_min,
     reps_max,
@@ -304,34 +323,3 @@ const isSameGoal = (a: PlannedSet, b: PlannedSet): boolean => String(repsGoal(a)
 /** Returns the weight that the coach, a deload or a rest asks for in place of the last one. 0 if that one still applies. */
 export const otherWeight = ({ prev_weight, suggested_kg, is_progression }: Suggestion): number =>
   prev_weight && !is_progression && suggested_kg !== prev_weight ? suggested_kg : 0
-
-export interface OverloadTip {
-  icon: string
-  tone: 'good' | 'warn' | 'cold'
-  text: string
-}
-
-/** Puts the suggestion for the heaviest set into words. There is no tip if it gets another weight than last time. */
-export function computeOverloadTip(sets: readonly (PlannedSet & Suggestion)[]): OverloadTip | null {
-  const [top] = sets.filter((set) => repsGoal(set)[0]).toSorted((a, b) => b.prev_weight - a.prev_weight)
-  if (!top?.prev_weight || !top.prev_reps || otherWeight(top)) return null
-  const { prev_weight: kilos, prev_reps: done, suggested_kg } = top
-  const [least, most] = repsGoal(top)
-  if (top.is_progression)
-    return {
-      icon: '📈',
-      tone: 'good',
-      text: `הגעת ליעד בטופ סט (${kilos} ק״ג × ${done}) — נסה להגיע ל-${suggested_kg} ק״ג`,
-    }
-  if (done < least)
-    return {
-      icon: '🔧',
-      tone: 'warn',
-      text: `בטופ סט (${kilos} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${counted(least, 'חזרה אחת', 'חזרות')}`,
-    }
-  return {
-    icon: '💪',
-    tone: 'cold',
-    text: `אותו משקל בטופ סט (${kilos} ק״ג) — שאף להגיע ל${most === 1 ? 'חזרה אחת' : `-${most} חזרות`}`,
-  }
-}

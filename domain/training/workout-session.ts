@@ -2,15 +2,9 @@
 import { currentDay } from '../calendar.ts'
 import { type Deload, deloadCutSets } from './cycle-weeks.ts'
 import { repsOf } from './logged-set.ts'
+import { computeOverloadTip, type OverloadTip } from './overload-tip.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
-import {
-  computeOverloadTip,
-  NO_SUGGESTION,
-  type OverloadTip,
-  type Suggestion,
-  suggestionsFor,
-  type TrainedBefore,
-} from './progression.ts'
+import { NO_SUGGESTION, type Suggestion, suggestionsFor, type TrainedBefore } from './progression.ts'
 import { type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 export interface SessionSet extends Suggestion {
