@@ -174,6 +174,7 @@ const SUMS = [
   'p_package',
   'p_paid',
   'p_part',
+  'p_renew',
   'p_tokens',
 ]
 
