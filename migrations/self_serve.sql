@@ -127,6 +127,7 @@ begin
   if me.freelancer_status = 'pending' then return me; end if;
   update clients set
     freelancer_status = 'pending', pending_since = current_date, freelancer_plan = p_plan,
+    running_plan = case client_type when 'freelancer' then coalesce(running_plan, freelancer_plan) end,
     waiver_signed_at = now(), waiver_version = btrim(p_waiver_version)
   where email = me.email returning * into me;
   return me;
@@ -153,8 +154,7 @@ begin
         freelancer_plan = case client_type when 'freelancer' then coalesce(running_plan, freelancer_plan) else freelancer_plan end
       where email = asker and freelancer_status = 'pending';
       expired := expired + 1;
-    exception when others then
-      raise warning '%: %', asker, sqlerrm;
+    exception when others then null;
     end;
   end loop;
   return expired;
