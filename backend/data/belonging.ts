@@ -9,21 +9,21 @@ type Person = Extract<Caller, { role: 'signed_in' }>
 const REMEMBERED = 60_000
 
 /**
- * Returns a function that asks the database at most once a minute for each person. `wasJustAdded` says that the request
- * would be refused to a stranger: then a "no" counts for a second only, because a coach may have added them since.
+ * Returns a function that asks the database at most once a minute for each person. `isOfMembers`: the request would be
+ * refused to anybody else. Then a "no" counts for a second only, because a coach may have added the person since.
  */
-export function belonging(sql: Sql): (caller: Person, wasJustAdded: boolean) => Promise<boolean> {
+export function belonging(sql: Sql): (caller: Person, isOfMembers: boolean) => Promise<boolean> {
   const answers = new Map<string, { belongs: Promise<boolean>; at: number }>()
   let clearedAt = Date.now()
 
-  return async (caller, wasJustAdded) => {
+  return async (caller, isOfMembers) => {
     const now = Date.now()
     if (now - clearedAt > REMEMBERED) {
       answers.clear()
       clearedAt = now
     }
     const last = answers.get(caller.email)
-    if (last && (!wasJustAdded || now - last.at < 1000 || (await last.belongs))) return last.belongs
+    if (last && (!isOfMembers || now - last.at < 1000 || (await last.belongs))) return last.belongs
     const belongs = asCaller(sql, caller, async (sql) => (await sql`select belongs_here() as yes`)[0]!.yes)
     answers.set(caller.email, { belongs, at: now })
     belongs.catch(() => answers.delete(caller.email))

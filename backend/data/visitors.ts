@@ -42,8 +42,9 @@ class Place {
       this.waiting.push(own)
       if (this.waiting.length > MOST_WAITING) this.waiting.shift()!.fail(tooMany())
       leave = () => {
-        this.waiting.splice(this.waiting.indexOf(own), 1)
-        fail(cutOff())
+        const place = this.waiting.indexOf(own)
+        if (place >= 0) this.waiting.splice(place, 1)
+        fail(cutOff()) // without effect if it has just entered
       }
     })
     sender.addEventListener('abort', leave)
