@@ -19,8 +19,8 @@ import { ROLES } from './roles.ts'
 export const noCoachYet = html`
   <p><b>אין מאמנים עדיין</b></p>
   <p class="quiet">
-    מאמנים נרשמים ב־${siteLink('/coach-signup/')}
-    ומחכים כאן לאישור שלך. אפשר גם להוסיף מאמן בעצמך.
+    <span data-with-link>מאמנים נרשמים ב־${siteLink('/coach-signup/')} ומחכים כאן לאישור שלך.</span>
+    אפשר גם להוסיף מאמן בעצמך.
   </p>`
 
 const OFFERED = ['regular', 'senior', 'admin'] as const

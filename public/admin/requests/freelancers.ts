@@ -34,7 +34,7 @@ export const freelancerCards = (): unknown =>
   })
 
 const nobodyYet = html`
-  <p class="quiet">אין מתאמנים עצמאיים עדיין. מי שרוצה להתאמן בלי מאמן מבקש מסלול ב־${siteLink('/join/')}, והבקשה מחכה כאן לאישור שלך.</p>`
+  <p class="quiet">אין מתאמנים עצמאיים עדיין. <span data-with-link>מי שרוצה להתאמן בלי מאמן מבקש מסלול ב־${siteLink('/join/')}, והבקשה מחכה כאן לאישור שלך.</span></p>`
 
 const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
 
