@@ -24,16 +24,16 @@ interface Words {
   title: unknown
   lines: readonly unknown[]
   place?: Place
-  /** The coach has something to do about it. Its colour sets it apart from mere news. */
+  /** It still waits for the coach. Its colour sets it apart from mere news. */
   asks?: 'bad' | 'warn'
 }
 
 const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words> = {
-  churn_risk: (name, { score, reasons }) => ({
+  churn_risk: (name, { score, reasons, is_waiting }) => ({
     title: `🚨 ${name} — סיכון נטישה ${count(score)}%`,
     lines: [list(reasons).map(text).filter(Boolean).join(' · ')],
     place: 'churn',
-    asks: 'bad',
+    asks: is_waiting ? 'bad' : undefined,
   }),
 
   payment_claim: (name, { amount, method, note, is_waiting }) => ({
@@ -46,21 +46,21 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     asks: is_waiting ? 'warn' : undefined,
   }),
 
-  new_lead: (name, { phone, note }) => ({
+  new_lead: (name, { phone, note, is_waiting }) => ({
     title: `🎯 ${name} — פנייה חדשה`,
     lines: [text(note), phoneLink(text(phone))],
     place: 'leads',
-    asks: 'warn',
+    asks: is_waiting ? 'warn' : undefined,
   }),
 
   /** The automatic reply left these questions to the coach. */
   question: (name, { text: question }) => ({ title: name, lines: [`💬 ${text(question)}`], place: 'chat' }),
 
-  urgent_question: (name, { text: question }) => ({
+  urgent_question: (name, { text: question, is_waiting }) => ({
     title: `🚨 דחוף — ${name}`,
     lines: [text(question)],
     place: 'chat',
-    asks: 'bad',
+    asks: is_waiting ? 'bad' : undefined,
   }),
 
   renewal_due: (name, data) => ({

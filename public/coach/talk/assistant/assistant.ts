@@ -24,7 +24,7 @@ import {
 } from './answers.ts'
 import './assistant.css'
 import { freeze, remind, unfreeze } from './commands.ts'
-import { type Intent, intentOf } from './intent.ts'
+import { FREEZE_DAYS, type Intent, intentOf } from './intent.ts'
 
 interface Answer {
   markup(): TemplateResult
@@ -116,12 +116,15 @@ const follows = (say: () => Said): Answer => ({ markup: () => say().markup, answ
 async function forOne(intent: Extract<Intent, { who: string }>): Promise<Said> {
   const { error } = await loadAllTrainees()
   if (error) throw new Error(error.message)
-  const found = findTrainees(intent.who)
+  const whole = intent.kind === 'freeze' ? intent.whole : undefined
+  const numbered = whole ? findTrainees(whole).filter(({ name }) => ` ${name} `.includes(` ${whole} `)) : []
+  const found = numbered.length ? numbered : findTrainees(intent.who)
   if (!found.length) return { markup: notice(`לא נמצא לקוח בשם "${intent.who}"`), answer: 'לא נמצא' }
   if (found.length > 1) return ambiguous(found)
   const trainee: Trainee = found[0]!
   if (intent.kind === 'reminder') return remind(trainee)
-  return intent.kind === 'freeze' ? freeze(trainee, intent.days) : unfreeze(trainee)
+  if (intent.kind !== 'freeze') return unfreeze(trainee)
+  return freeze(trainee, numbered.length ? FREEZE_DAYS : intent.days)
 }
 
 /** How much of an answer the log keeps, in characters. */

@@ -5,9 +5,11 @@ test.each([
   ['תזכורת דנה', { kind: 'reminder', who: 'דנה' }],
   ['  שלח תזכורת לדנה לוי ', { kind: 'reminder', who: 'דנה לוי' }],
   ['תזכורת ליאור', { kind: 'reminder', who: 'יאור' }], // the ל is lost, but the rest of the name still finds the trainee
-  ['הקפא את דנה 10', { kind: 'freeze', who: 'דנה', days: 10 }],
+  ['הקפא את דנה 10', { kind: 'freeze', who: 'דנה', days: 10, whole: 'דנה 10' }],
+  ['הקפא איתן 30 ימים', { kind: 'freeze', who: 'איתן', days: 30 }],
+  ['הקפא את דנה 2 ל-45 יום', { kind: 'freeze', who: 'דנה 2', days: 45 }],
   ['הקפא דנה לוי', { kind: 'freeze', who: 'דנה לוי', days: 14 }],
-  ['הקפא דנה 0', { kind: 'freeze', who: 'דנה', days: 0 }],
+  ['הקפא דנה 0', { kind: 'freeze', who: 'דנה', days: 0, whole: 'דנה 0' }],
   ['הפשר את דנה', { kind: 'unfreeze', who: 'דנה' }],
   ['מה אתה יודע?', { kind: 'help' }],
   ['הכנסה החודש', { kind: 'revenue' }],
@@ -20,6 +22,7 @@ test.each([
   ['כמה לקוחות פעילים', { kind: 'count' }],
   ['סיכום היום', { kind: 'summary' }],
   ['פרטי לקוח דנה לוי', { kind: 'details', who: 'דנה לוי' }],
+  ['פרטי לקוח חובב לוי', { kind: 'details', who: 'חובב לוי' }],
   ['מידע על הלקוח דנה', { kind: 'details', who: 'דנה' }],
   ['אפשר תזכורת לדנה', { kind: 'details', who: 'אפשר תזכורת לדנה' }], // a command counts only at the start
   ['dana@example.test', { kind: 'details', who: 'dana@example.test' }],

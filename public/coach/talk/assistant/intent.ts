@@ -18,19 +18,27 @@ export type Intent =
   | { kind: Question }
   /** `who`: part of the trainee's name or email address. */
   | { kind: 'reminder' | 'unfreeze' | 'details'; who: string }
-  | { kind: 'freeze'; who: string; days: number }
+  /** `whole`: the name, in case the number after it belongs to it, as in "דנה 2". */
+  | { kind: 'freeze'; who: string; days: number; whole?: string }
 
-const FREEZE_DAYS = 14
+export const FREEZE_DAYS = 14
 
 /** The first match wins: "מי מסיים היום" asks who finishes soon, not for today's summary. */
 export function intentOf(line: string): Intent {
   const text = line.trim()
   const reminded = text.match(/^(?:שלח\s+)?תזכורת\s+ל?(.+)$/)
   if (reminded) return { kind: 'reminder', who: reminded[1]!.trim() }
-  const frozen = text.match(/^הקפא\s+(?:את\s+)?(.+?)(?:\s+(\d+))?$/)
-  if (frozen) return { kind: 'freeze', who: frozen[1]!, days: Number(frozen[2] ?? FREEZE_DAYS) }
+  const frozen = text.match(/^הקפא\s+(?:את\s+)?(.+?)(?:\s+(?:ל-?)?(\d+)(\s*(?:ימים|יום))?)?$/)
+  if (frozen) {
+    const [, who, days, unit] = frozen
+    const whole = days && !unit ? { whole: `${who} ${days}` } : {}
+    return { kind: 'freeze', who: who!, days: Number(days ?? FREEZE_DAYS), ...whole }
+  }
   const unfrozen = text.match(/^הפשר\s+(?:את\s+)?(.+)$/)
   if (unfrozen) return { kind: 'unfreeze', who: unfrozen[1]! }
+  // A name may contain a question's word: "חובב" contains "חוב".
+  const named = text.match(/^פרטי\s+לקוח\s+(.+)$/)
+  if (named) return { kind: 'details', who: named[1]! }
   for (const kind of Object.keys(questions) as Question[]) if (questions[kind].test(text)) return { kind }
   return { kind: 'details', who: text.match(NAMED)?.[1] ?? text }
 }
