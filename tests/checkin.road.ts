@@ -246,7 +246,12 @@ test('a large photo is shrunk before the upload, and one that hangs delays neith
   await expect.poll(async () => (await stored(sql)).told[0]).toContain('📸 תמונה אחת — בתמונות ההתקדמות')
 })
 
-test('the coach’s button reminds once a day, even if the timetable runs too', async ({ panel, town }) => {
+test('the coach’s button reminds once a day, even if the timetable runs too, and puts the check-in on the home screen', async ({
+  panel,
+  pageOf,
+  sql,
+  town,
+}) => {
   const { push } = standIns(town.settings)
   push.reset()
   await openTrainee(panel, 'הילה נחום')
@@ -262,6 +267,17 @@ test('the coach’s button reminds once a day, even if the timetable runs too', 
     headers: { authorization: `Bearer ${town.settings.serverKey}` },
   })
   expect(push.sent.filter(({ body }) => JSON.stringify(body).includes('phone-of-hila'))).toHaveLength(1)
+
+  await sql`update clients set checkin_day = null where email = 'hila@example.test'`
+  await sql`delete from checkins where client_email = 'hila@example.test'`
+  const hila = await pageOf('peak-week')
+  await hila.goto('/dashboard/')
+  await hila.getByRole('button', { name: 'הגיע הזמן לעדכון השבועי' }).click()
+  await hila.getByRole('button', { name: 'שלח למאמן באפליקציה' }).click()
+  await notice(hila, '✓ העדכון נשלח למאמן!')
+  await hila.reload()
+  await expect(hila.getByText('תוכנית האימונים שלי')).toBeVisible()
+  await expect(hila.getByText('הגיע הזמן לעדכון השבועי')).toHaveCount(0)
 })
 
 test('a health declaration is signed by hand, and the AI checks injuries against the exercises in the trainee’s plan', async ({

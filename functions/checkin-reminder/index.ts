@@ -22,8 +22,9 @@ const noticeFor = (trainee: Trainee) => ({
   body: `שקילה, תמונות ועדכון קצר ${coachOrOwner(trainee).to} — לוקח דקה.`,
   page: 'dashboard/?go=checkin',
 })
+/** Names the line that is on the trainee's home screen after a reminder. */
 const messageOf = ({ title, body }: ReturnType<typeof noticeFor>): string =>
-  `${title} — ${body} אפשר לשלוח מתוך האפליקציה: קהילה ← צ'ק-אין שבועי.`
+  `${title} — ${body} אפשר לשלוח מתוך האפליקציה: מסך הבית ← "הגיע הזמן לעדכון השבועי".`
 
 export default {
   admits: 'scheduler or signed-in',

@@ -1,6 +1,6 @@
 /** This week's check-in, from Monday to Sunday: whether it was sent, or is due. */
 import type { Tables } from '../../../../backend/client/client.ts'
-import { isDueBy } from '../../../../domain/week.ts'
+import { isDueBy, mondayOf } from '../../../../domain/week.ts'
 import { reading } from '../../../rows/reading.ts'
 import { hasCoach } from '../../coach.ts'
 import { checkinOf, ownCheckin } from '../../first.ts'
@@ -13,8 +13,12 @@ export const readCheckin = (monday: string) => asTrainee((email) => checkinOf(em
 /** Null when it hasn't been sent yet. */
 export const checkin = reading((_: Today) => asTrainee(ownCheckin))
 
-/** True from the weekday that the coach chose, until the check-in is sent or the week ends. */
+/** True from the weekday that the coach chose or from a reminder on, until the check-in is sent or the week ends. */
 export function checkinIsDue(today: Today): boolean {
-  const day = app.clientData?.checkin_day
-  return hasCoach() && typeof day === 'number' && checkin.of(today) === null && isDueBy(day, today.date)
+  if (!hasCoach() || checkin.of(today) !== null) return false
+  const { checkin_day: day, checkin_push_at: reminded } = app.clientData!
+  return (
+    (typeof day === 'number' && isDueBy(day, today.date)) ||
+    (!!reminded && mondayOf(reminded) === mondayOf(today.date))
+  )
 }

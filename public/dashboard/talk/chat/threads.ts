@@ -10,7 +10,7 @@ import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { coachOrOwner } from '../../coach.ts'
-import { app, ownName } from '../../state.ts'
+import { app, ownName, ownTrainee } from '../../state.ts'
 import { initTrainee } from '../meetings/sync.ts'
 import { notifyOfMessage } from '../notices/switch.ts'
 
@@ -74,9 +74,11 @@ export async function loadMessages(): Promise<void> {
     `prv-${app.currentEmail}`,
     'messages',
     { client_email: app.currentEmail },
-    (row) =>
-      row.coach_email === coach &&
-      addNewMessage(threads.private, row, `💬 הודעה חדשה מ${coachOrOwner().the}`, 'private'),
+    (row) => {
+      if (row.coach_email !== coach) return
+      addNewMessage(threads.private, row, `💬 הודעה חדשה מ${coachOrOwner().the}`, 'private')
+      if (row.is_automatic) void ownTrainee.load(app) // after a reminder, the home screen shows the check-in
+    },
     () => readAgain(threads.private),
   )
   const ofAll = sb.listen(
