@@ -39,12 +39,15 @@ async function takeLobby() {
   await desk.screenshot({ path: 'public/icons/panel.jpg', quality: 85, style })
 }
 
-/** Hides the lines and cards that the picture's lower edge would cut in two. */
+/** Hides the lines that the picture's lower edge would cut in two, and cards without a whole line above it. */
 async function hideCutLines(page: Page, edge: number) {
   await page.evaluate((edge) => {
-    for (const line of document.querySelectorAll<HTMLElement>('li, .surface')) {
-      const { top, bottom } = line.getBoundingClientRect()
-      if (top < edge && bottom > edge) line.style.visibility = 'hidden'
+    const lines = [...document.querySelectorAll<HTMLElement>('li, .fold, .surface')]
+    const bottomOf = (line: Element) => line.getBoundingClientRect().bottom
+    const whole = lines.filter((line) => bottomOf(line) <= edge)
+    for (const line of lines) {
+      const isCut = line.getBoundingClientRect().top < edge && bottomOf(line) > edge
+      if (isCut && !whole.some((other) => line.contains(other))) line.style.visibility = 'hidden'
     }
   }, edge)
 }
