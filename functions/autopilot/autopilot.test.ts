@@ -278,7 +278,10 @@ test('pain, injuries, emergencies, money and distress ring as urgent, everyday w
     כאב חד בברך
     כאבת מאוד
     כואבמאוד
-    הכתף כואבת, וכואב מאוד גם בגב
+    כואב לי מאוד בגב
+    הברכיים כואבות מאוד
+    הכתף ממש כואבת. לעצור?
+    דיממתי מהאף
     נפגעתי בברך אתמול
     חזרה לי הפציעה מהצבא
     יש לי לחץ דם גבוה, אפשר סקוואט?
@@ -309,12 +312,15 @@ test('pain, injuries, emergencies, money and distress ring as urgent, everyday w
     אני רוצה להתקדם מהר יותר
     אני לא נרדם לפני חצות
     זה רק בדמיון שלי או שירדתי?
+    אין לי דימיון בבישול
+    מה שקידם אותי הכי הרבה זה הסקוואט
     יצאה לי תוצאה חיובית בשקילה
     אני מרגיש שינוי חיובי
     היו דברים חיוביים השבוע
     גודל אירופאי או אמריקאי?
     קנית סירופ בלי סוכר?
     כואב קצת
+    הכתף כבר לא ממש כואבת
     כמה חלבון יש בטונה?`
   const sentences = (text: string) => text.trim().split(/\n\s*/)
   expect(sentences(urgent).filter((text) => !detectEscalation(text))).toEqual([])
