@@ -46,9 +46,10 @@ const view = (card: Card, rows: readonly Measurement[]): unknown => [
         ${mayChange(card.email) ? html`<button class="button" @click=${() => openMeasurementForm(card)}>+ הוסף מדידה</button>` : nothing}
       </div>`,
   rows.length > 1 ? chart(card, rows) : nothing,
-  rows.length
-    ? table(card, rows)
-    : html`<p class="quiet">אין מדידות עדיין${mayChange(card.email) ? ' — הוסף את הראשונה' : nothing}</p>`,
+  rows.length ? table(card, rows) : nothing,
+  !rows.length && mayChange(card.email)
+    ? html`<p class="quiet">אין מדידות עדיין — הוסף את הראשונה</p>`
+    : nothing,
 ]
 
 /** The circumference in the chart. Kept when another trainee's card opens. */

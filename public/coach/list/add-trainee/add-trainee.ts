@@ -45,8 +45,6 @@ const form: Required<NewTrainee> = {
 let error: string | null = null
 let isAdding = false
 let sheet: Dialog | undefined
-/** The email of the trainee added last. The next one's message replaces theirs. */
-let newest = ''
 /** Opens a trainee's card. The list passes it in, because importing the list here would be circular. */
 let openTrainee: (email: string) => unknown
 
@@ -138,7 +136,6 @@ async function addClient(): Promise<void> {
   tell(refused)
   if (refused) return
 
-  newest = email
   await closeAddModal()
   const [isReferred] = await Promise.all([hasReferral(trainee), loadClients()])
   const isListed = !!traineeOf(email)
@@ -147,7 +144,8 @@ async function addClient(): Promise<void> {
   const action = {
     label: 'פתח כרטיס',
     run: () => openTrainee(email),
-    stillApplies: () => newest === email && panel.activeEmail !== email,
+    // The message would cover the form for the next trainee, which says the same about signing in.
+    stillApplies: () => !sheet?.isOpen && panel.activeEmail !== email,
   }
   toast(`${name} נוסף בהצלחה ✓${isReferred ? ' · הפניה נרשמה 🎁' : ''} · ${TELL_THEM}`, 'ok', {
     seconds: 12,
