@@ -100,7 +100,7 @@ declare
 begin
   for t in
     select attrelid::regclass as place, concat_ws(' + ', 200, string_agg(
-      format('coalesce(pg_column_size(new.%I), 0)', attname), ' + ' order by attnum) filter (where attlen = -1)) as bytes
+      format('coalesce(pg_column_size(new.%I), 0)', attname), ' + ' order by attname) filter (where attlen = -1)) as bytes
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
     where (relnamespace in ('public'::regnamespace, 'storage'::regnamespace) or attrelid = 'private.presses'::regclass)
       and attnum > 0 and not attisdropped
@@ -121,8 +121,8 @@ declare
   t record;
 begin
   for t in
-    select attrelid::regclass as place, string_agg(attname, ', ' order by attnum) as columns, string_agg(
-      format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname), ' or ' order by attnum) as is_foreign
+    select attrelid::regclass as place, string_agg(attname, ', ' order by attname) as columns, string_agg(
+      format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname), ' or ' order by attname) as is_foreign
     from pg_attribute
     where attrelid in ('messages'::regclass, 'group_messages'::regclass, 'feed_posts'::regclass, 'coaches'::regclass,
                        'intake_forms'::regclass)

@@ -221,7 +221,7 @@ test('the next version keeps all rows of version 1.0.0, and has the structure, r
   await Promise.all([fresh.drop(), close(), rm(folder, { recursive: true })])
 }, 60_000)
 
-/** Returns a folder with the migrations of a next version, which has two more columns and one more table, and fills them. */
+/** Returns a folder with the migrations of a next version, which has more columns and one more table, and fills them. */
 async function nextVersion(): Promise<URL> {
   const folder = await withFile(
     'goals.sql',
@@ -236,8 +236,11 @@ async function nextVersion(): Promise<URL> {
   )
   const training = await readFile(new URL('training.sql', folder), 'utf8')
   const rights = "call private.people_write('workout_logs');"
-  const columns = `alter table workout_logs add column if not exists minutes int;
-alter table workout_logs add column if not exists is_calm boolean not null default false;
+  const columns = `alter table workout_logs add column if not exists mood text not null default 'calm';
+alter table workout_logs add column if not exists partner text;
+alter table workout_logs add column if not exists minutes int;
+alter table workout_logs add column if not exists photo_url text not null default '';
+alter table workout_logs add column if not exists cover_url text;
 create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n`
   await writeFile(new URL('training.sql', folder), training.replace(rights, columns + rights))
   return folder
@@ -420,9 +423,11 @@ test('first_time is true only once', async () => {
 /** Returns the structure, rights and rows of the whole database, line by line. */
 const everything = (url = db.url) => dumped(url, '--exclude-table-data=private.applied_files')
 
+/** Returns the lines of a dump, without what depends on the order of columns: an upgrade may add them in another one. */
 async function dumped(url: string, ...options: string[]): Promise<string[]> {
   const { stdout } = await promisify(execFile)('pg_dump', [...options, url], { maxBuffer: 2 ** 28 })
-  return stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // different in every dump
+  const lines = stdout.split('\n').filter((line) => !/^\\(un)?restrict /.test(line)) // different in every dump
+  return lines.map((line) => line.replace(/^( {4}.*),$/, '$1'))
 }
 
 async function changesSince(before: string[]) {

@@ -68,26 +68,26 @@ begin
               where coach_email = p_coach and is_past is not true and coalesce(data ->> 'kind', '') > kinds.kind)
       from kinds where kind is not null
     )
-    select id, coach_email, client_email, client_name, read,
-      case when kind = '' then data else data || jsonb_build_object('is_waiting', case kind
+    select shown.*
+    from kinds, lateral (
+      select own, data, client_email, created_at from coach_notifications own
+      where coach_email = p_coach and coalesce(data ->> 'kind', '') = kind and is_past is not true
+      order by created_at desc, id desc limit 70) n,
+    lateral jsonb_populate_record(own, case when kind = '' then '{}' else jsonb_build_object('data', data ||
+      jsonb_build_object('is_waiting', case kind
         when 'payment_claim' then exists (
           select from client_debt_transactions t
-          where t.coach_email = p_coach and status = 'pending' and t.id::text = data ->> 'payment_id')
+          where t.coach_email = p_coach and status = 'pending' and t.id::text = n.data ->> 'payment_id')
         when 'churn_risk' then exists (
-          select from churn_alerts a where a.coach_email = p_coach and status = 'new' and a.id::text = data ->> 'alert_id')
+          select from churn_alerts a where a.coach_email = p_coach and status = 'new' and a.id::text = n.data ->> 'alert_id')
         when 'new_lead' then exists (
-          select from coach_sales s where s.coach_email = p_coach and status = 'lead' and lead_phone = data ->> 'phone')
+          select from coach_sales s where s.coach_email = p_coach and status = 'lead' and lead_phone = n.data ->> 'phone')
         when 'urgent_question' then not exists (
           select from messages m
           where (m.coach_email, m.client_email) = (p_coach, n.client_email) and sender_email <> m.client_email
             and not is_automatic and m.created_at > n.created_at)
-      end) end,
-      created_at, entry, is_past
-    from kinds, lateral (
-      select * from coach_notifications
-      where coach_email = p_coach and coalesce(data ->> 'kind', '') = kind and is_past is not true
-      order by created_at desc, id desc limit 70) n
-    order by created_at desc, id desc;
+      end)) end) shown
+    order by shown.created_at desc, shown.id desc;
 end $$;
 grant execute on function bell_notices(text) to signed_in;
 

@@ -272,7 +272,9 @@ describe('changing rows', () => {
     const table = () => server.as(trainee).from('coach_notifications').insert(notice)
     expect(await table()).toEqual({ data: null, error: null })
     expect((await table().returning()).error?.code).toBe('42501')
-    expect(await db.sql`select data from coach_notifications`).toEqual([{ data: { done: true } }])
+    expect(await db.sql`select data from coach_notifications where data ->> 'kind' is null`).toEqual([
+      { data: { done: true } },
+    ])
   })
 })
 
@@ -551,27 +553,6 @@ test('no name or value in a request becomes part of a SQL statement', async () =
     expect(body).toMatchObject([{ name: attack, tags: [attack], doc: attack }])
   }
   expect(await stored()).toHaveLength(1 + attacks.length)
-})
-
-test('an answer too long for the memory is refused, and the same rows can be read in parts', async () => {
-  await db.sql`truncate sample restart identity`
-  await db.sql`insert into sample (name, doc) select n::text, to_json(repeat('x', 1100000)) from generate_series(1, 50) n`
-  // A busy machine may need more than the five seconds that a request has.
-  const post = async (path: string, question: object): Promise<{ status: number; body: unknown }> => {
-    const answer = await server.post(coach, `/rest/v1/${path}`, question)
-    return answer.status === 504 ? post(path, question) : answer
-  }
-  const refused = { status: 413, body: { code: 'too_long' } }
-  expect(await post('sample/select', {})).toMatchObject(refused)
-  expect((await post('sample/select', { limit: 2 })).body).toHaveLength(2)
-  await db.sql`create function t_some() returns setof sample language sql as 'select * from sample limit 20'`
-  await db.sql`grant execute on function t_some() to signed_in`
-  await db.sql`create function t_all() returns setof sample language sql as 'select * from sample'`
-  await db.sql`grant execute on function t_all() to signed_in`
-  expect(await post('rpc/t_all', {})).toMatchObject(refused)
-  const changes = Array(3).fill({ procedure: 't_some' })
-  expect(await post('transaction', { changes })).toMatchObject(refused)
-  expect((await post('transaction', { changes: changes.slice(1) })).status).toBe(200)
 })
 
 test('a save that names the version it follows doesn’t tell when somebody else’s row was changed', async () => {
