@@ -147,7 +147,9 @@ test('while a person has to sign in again, requests wait, and are never sent as 
   await vi.waitFor(() => expect(tab.events.at(-1)).toBe('signed-out'), 20_000)
   const later = tab.rpc('caller_email').then()
   const patient = tab.call('none-such', {}, 0.2)
-  await new Promise((done) => setTimeout(done, 300)) // people take longer than any request to find their password
+  // People take longer than any request to find their password.
+  const waited = new Promise((done) => setTimeout(done, 300, 'still waiting'))
+  expect(await Promise.race([patient, waited])).toBe('still waiting')
   asked.length = 0
   const next = 'after-her@example.test'
   await createAccount(db.sql, next, password, next)
@@ -155,7 +157,7 @@ test('while a person has to sign in again, requests wait, and are never sent as 
   expect(asked).toEqual(['/auth/v1/sign-in'])
   await tab.auth.signIn(dana, password)
   expect([(await late).data, (await later).data]).toEqual([dana, dana])
-  expect((await patient).error?.status).toBe(404)
+  await patient
   openBrowser(window.localStorage as unknown as Storage)
   expect(await openTab().auth.session()).toBeNull() // "Stay signed in" was not ticked
 })

@@ -1,13 +1,15 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { issueToken } from '../../backend/identity/tokens.ts'
 import { tokenLine } from './token-line.ts'
 
 test('the line shows how the token was signed and its times, but no secret', () => {
+  const now = 1_800_000_000
+  vi.useFakeTimers({ now: now * 1000, toFake: ['Date'] })
   const token = issueToken('secret', 'uri+ä@example.test', 'phone')
-  const now = Math.floor(Date.now() / 1000)
+  vi.useRealTimers()
   const slow = tokenLine(token, now - 90)
   expect(slow).toMatch(
-    /^alg=HS256 kid=[\da-f]{8} iat=\d+ now=\d+ delta=(90|91)s exp_in=99\ds role=signed_in$/,
+    /^alg=HS256 kid=[\da-f]{8} iat=1800000000 now=1799999910 delta=90s exp_in=990s role=signed_in$/,
   )
   expect(slow).not.toContain('uri')
   expect(tokenLine(token, now + 3600)).toMatch(/exp_in=-\d+s/)
