@@ -155,8 +155,8 @@ test('a request whose answer got lost is shown to a coach who has chosen another
   await shop.getByRole('button', { name: '3,000' }).click()
   await shop.getByRole('button', { name: 'בקש אישור' }).click()
   // The shop closes a moment later, before the notice disappears.
-  await expect(shop.getByRole('button', { name: '1,100', pressed: true })).toBeVisible()
-  await expect(shop).toContainText('✅ הבקשה נשלחה!')
+  const sent = shop.filter({ hasText: '✅ הבקשה נשלחה!' })
+  await expect(sent.getByRole('button', { name: '1,100', pressed: true })).toBeVisible()
   await notice(page, 'הבקשה ל-1,100 טוקנים נשלחה כבר בלחיצה הקודמת. לא נשלחה עוד אחת.')
   expect([...(await sql`select tokens from token_requests where coach_email = ${roni}`)]).toEqual([
     { tokens: 1100 },
