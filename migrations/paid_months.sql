@@ -106,21 +106,27 @@ end $$;
 
 /* Writes the charge of a month that is paid and that nobody has charged. */
 create or replace function private.charge_paid_month(m client_payments) returns void
-language sql set timezone = 'Asia/Jerusalem' as $$
-  insert into client_debt_transactions
-    (client_email, coach_email, type, category, amount, description, txn_date, created_by, for_months)
-  select m.client_email, m.coach_email, 'charge', 'מנוי', m.amount, private.month_name(m), least(m.period_start, current_date),
-         caller_email(), array[m.id]
-  where m.amount > 0;
-  update client_payments set wrote_charge = true where id = m.id;
-$$;
+language plpgsql set timezone = 'Asia/Jerusalem' as $$
+declare
+  charge bigint;
+begin
+  if m.amount > 0 then
+    insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
+    values (m.client_email, m.coach_email, 'charge', 'מנוי', m.amount, private.month_name(m), least(m.period_start, current_date),
+            caller_email())
+    returning id into charge;
+    update client_debt_transactions set for_months = array[m.id] where id = charge; -- later, so that private.enter ignores it
+  end if;
+  update client_payments set charge_id = charge, wrote_charge = true where id = m.id;
+end $$;
 
 /* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest that still counts, for money that
    was left over. */
 create or replace function private.pay_month(m client_payments, p_payment bigint default null) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 begin
-  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email() where id = m.id;
+  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), is_unmarked = false
+  where id = m.id;
   if m.charge_id is null then perform private.charge_paid_month(m); end if;
   update client_debt_transactions set for_months = for_months || m.id
   where id = coalesce(p_payment, (
@@ -158,14 +164,22 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
   where period_start <= current_date or charge_id is not null or all_left <= p_left_over + 1
 $$;
 
-/* Pays those of these months that are due with what is left over. */
-create or replace function private.settle(p_client text, p_coach text, p_months bigint[]) returns void
+/* Pays those of these months that are due with what is left over. By default all, but for those whose mark the coach has taken
+   back: they stay open beside their money. */
+create or replace function private.settle(p_client text, p_coach text, p_months bigint[] default null) returns void
 language plpgsql as $$
 declare
-  money constant numeric := private.left_over(p_client, p_coach);
+  money numeric := private.left_over(p_client, p_coach);
 begin
+  if p_months is null then
+    money := money - (
+      select coalesce(sum(amount), 0) from client_payments
+      where (client_email, coach_email) = (p_client, p_coach) and is_unmarked and not is_dropped);
+  end if;
+  if money < 1 then return; end if;
   perform private.pay_months(array(
-    select id from private.due_months(p_client, p_coach, money) id where id = any (p_months)), money);
+    select id from private.due_months(p_client, p_coach, money) due join client_payments on id = due
+    where case when p_months is null then not is_unmarked else id = any (p_months) end), money);
 end $$;
 
 /* Lets an approved payment pay what it is for. Without months in `for_months`, it pays what the trainee owes for other
@@ -209,7 +223,10 @@ create or replace function private.enter() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   if new.type = 'payment' then perform private.take_payment(new);
-  else perform private.charge_months(new, new.for_months); end if;
+  else
+    perform private.charge_months(new, new.for_months);
+    perform private.settle(new.client_email, new.coach_email); -- they may cost less than before
+  end if;
   return null;
 end $$;
 
@@ -230,18 +247,14 @@ language sql as $$
   select private.uncharge(array(select id from client_payments where id = any (p_months) and wrote_charge));
 $$;
 
-/* Opens the months that a deleted payment had paid, unless other money is left over for them. Not others: the coach may have
-   taken a mark back. */
+/* Opens the months that a deleted payment had paid, unless other money is left over for them. */
 create or replace function private.reopen(p client_debt_transactions) returns void
 language plpgsql as $$
-declare
-  months constant bigint[] := array(
-    select id from client_payments
-    where id = any (p.for_months) and (client_email, coach_email) = (p.client_email, p.coach_email));
 begin
-  if months = '{}' then return; end if;
-  perform private.unpay(months);
-  perform private.settle(p.client_email, p.coach_email, months);
+  perform private.unpay(array(
+    select id from client_payments
+    where id = any (p.for_months) and (client_email, coach_email) = (p.client_email, p.coach_email)));
+  perform private.settle(p.client_email, p.coach_email);
 end $$;
 
 /* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. What was paid of the charged months
@@ -332,7 +345,7 @@ begin
   end loop;
   -- The charges of the others were deleted.
   update client_payments set written_off = null, is_let_go = true where written_off = w.id;
-  perform private.settle(w.client_email, w.coach_email, all_months);
+  perform private.settle(w.client_email, w.coach_email);
 end $$;
 
 /* Undoes a charge or payment that the coach has deleted. Months with a valid receipt stay paid. */
@@ -356,13 +369,15 @@ begin
   if is_paid and others = 0 and months <> '{}' then
     raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
   end if;
-  perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
   update client_payments set is_let_go = true where id = any (months) and not paid and old.origin = 'renewal';
+  update client_payments set written_off = null where id = any (months) and paid;
+  perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
   -- If the coach has written the charge off, no credit is left of it.
   update client_debt_transactions set amount = greatest(amount - others, 0)
   where id = (
     select min(id) from client_debt_transactions
     where (client_email, coach_email, type, origin) = (old.client_email, old.coach_email, 'payment', 'write_off') and id > old.id);
+  perform private.settle(old.client_email, old.coach_email);
   return null;
 end $$;
 
@@ -443,7 +458,8 @@ begin
   if caller_email() is null then return 'forbidden'; end if;
   if m.id is null then return 'not-found'; end if;
   if m.coach_email is distinct from as_coach() and not is_admin() then return 'forbidden'; end if;
-  perform private.unpay(array[p_id]); -- first, or the money of the receipt would pay the month again
+  perform private.unpay(array[p_id]);
+  update client_payments set is_unmarked = true where id = p_id; -- first, or what is left over would pay it again
   perform private.cancel_receipt(m.receipt_id, 'בוטל סימון התשלום');
   return 'ok';
 end $$;

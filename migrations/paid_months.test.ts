@@ -734,6 +734,22 @@ describe('what a coach takes back is as if it had never been:', () => {
     expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 0, open: 0 }])
   })
 
+  test('a charge, whose money then pays a month that is open, but none whose mark was taken back', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 4 חודשים', subscription_price: 800 })
+    await goTo('2027-01-06')
+    const wrong = await charge(800, null)
+    await pay(800, [])
+    await remove(wrong)
+    expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 0, open: 800 }])
+    await unmark('2026-12')
+    await remove(await charge(150, null))
+    await change({ subscription_price: 790 })
+    expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 780 }])
+    await pay(780)
+    await charge(600, await months('2027-01'))
+    expect([await paid(), await sums()]).toEqual([['2026-12', '2027-01'], { debt: -190, open: 0 }])
+  })
+
   test('a receipt, also if the coach says later that its month is recorded already', async () => {
     await sell('2026-12-05', { subscription_price: 800 })
     await cancel(await receive(800))

@@ -23,6 +23,7 @@ create table if not exists client_payments (
   paid_at      date,
   paid_by      text,
   receipt_id   bigint,                                 -- the receipt that was issued when the month was marked as paid
+  is_unmarked  boolean not null default false,         -- the coach has taken the mark back: what is left over doesn't pay it
   created_at   timestamptz not null default now(),
   unique (client_email, coach_email, period, seq)
 );
@@ -66,7 +67,6 @@ declare
   starts   constant date := trainee.coaching_start;
   ends     constant date := starts + make_interval(months => months);
   first_id bigint;                                     -- null if the period is new
-  ids      bigint[];
 begin
   perform private.remove_months(array(
     select id from client_payments
@@ -105,13 +105,12 @@ begin
   where (m.total, m.period_start, m.period_end) <> (excluded.total, excluded.period_start, excluded.period_end);
 
   if p_reprices or starts > current_date then perform private.reprice(trainee, monthly); end if;
-  if p_reprices or first_id is null then
-    ids := array(
+  if first_id is null then
+    perform private.end_wait(trainee.email, trainee.coach_email, array(
       select id from client_payments
-      where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts) order by seq);
-    if first_id is null then perform private.end_wait(trainee.email, trainee.coach_email, ids); end if;
-    perform private.settle(trainee.email, trainee.coach_email, ids);
+      where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts) order by seq));
   end if;
+  if p_reprices or first_id is null then perform private.settle(trainee.email, trainee.coach_email); end if;
   return months;
 end $$;
 

@@ -113,7 +113,6 @@ create or replace function private.cancel_receipt(p_id bigint, p_reason text) re
 language plpgsql as $$
 declare
   r         receipts;
-  months    bigint[];
   was_asked boolean;                                   -- the payment was for something that is asked for without it too
 begin
   update receipts set cancelled_at = now(), cancelled_reason = p_reason
@@ -121,10 +120,9 @@ begin
   if not found then return false; end if;
   -- Payments that existed before the receipt stay, and can get another receipt.
   update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
-  months := array(
+  perform private.unpay(array(
     select m.id from client_debt_transactions d join client_payments m on m.id = any (for_months)
-    where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id);
-  perform private.unpay(months);
+    where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id));
   delete from client_debt_transactions
   where with_payment in (select id from client_debt_transactions where receipt_id = p_id and type = 'payment');
   was_asked := not found;
@@ -134,7 +132,7 @@ begin
          current_date, r.coach_name, p_id, true
   from client_debt_transactions where receipt_id = p_id and type = 'payment';
   if not found then return false; end if;
-  perform private.settle(r.client_email, r.coach_email, months);
+  perform private.settle(r.client_email, r.coach_email);
   return was_asked;
 end $$;
 

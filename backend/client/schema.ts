@@ -231,6 +231,7 @@ export interface Tables {
       paid_at: string | null
       paid_by: string | null
       receipt_id: number | null
+      is_unmarked: boolean
       created_at: string
     }
     needed:
