@@ -9,11 +9,11 @@ export const LEFT_TO_COACH = '[להעביר]'
 
 /**
  * Everyday words that contain the letters of an urgent one: "קודם" (before), "מתקדם" (makes progress) and "נרדם" (falls
- * asleep) contain "דם" (blood), "דמיון" (imagination) "מיון" (emergency room), "אירופאי" (European) "רופא" (doctor), and
- * "חיובי" (positive) "חיוב" (charge). "חיובים" means charges.
+ * asleep) contain "דם" (blood), "אדממה" (edamame) "דממ" (bleeds), "דמיון" (imagination) "מיון" (emergency room),
+ * "אירופאי" (European) "רופא" (doctor), and "חיובי" (positive) "חיוב" (charge). "חיובים" means charges.
  */
 const EVERYDAY =
-  /ק[וי]?דם|(?<![א-ת])[ובהכלמש]*(?:ב[נן])?אדם|רדם|לבדם|נגדם|די?מיון|אירופא|חיובי(?:ת|ים|ות)?(?![א-ת])/g
+  /ק[וי]?דם|(?<![א-ת])[ובהכלמש]*(?:ב[נן])?אדם|אי?דממה|רדם|לבדם|נגדם|די?מיון|אירופא|חיובי(?:ת|ים|ות)?(?![א-ת])/g
 
 /** Matched inside longer words too: the coach would rather get one notice too many than miss one. */
 const ESCALATION_PATTERNS: readonly RegExp[] = [
