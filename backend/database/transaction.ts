@@ -18,7 +18,7 @@ export const setCaller = (sql: ISql, caller: Caller, longest = longestFor(caller
 const longestFor = (caller: Caller) => (caller.role !== 'server' && caller.longest) || LONGEST[caller.role]
 
 /** The time limit for a transaction; 0 means none. Whoever needs a row that it has locked waits that long. */
-const LONGEST = { guest: '5s', signed_in: '5s', server: '0' }
+export const LONGEST = { guest: '5s', signed_in: '5s', server: '0' }
 
 const SET_LIMIT = `set_config('statement_timeout', $3, true),
   set_config('request.ends_at', (clock_timestamp() + $3::interval)::text, true)`
