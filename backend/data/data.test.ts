@@ -469,7 +469,7 @@ describe('procedures', () => {
     }
     const locked = () => db.sql`select from pg_locks where locktype = 'advisory' and not granted`
     await expect.poll(async () => (await locked()).length).toBeGreaterThanOrEqual(AT_ONCE)
-    for (const who of ['guest', nobody[0]!]) {
+    for (const who of ['guest', 'newcomer@example.test']) {
       expect(await server.post(who, '/rest/v1/exercises/select', { columns: ['name'] }), who).toMatchObject({
         status: 200,
       })

@@ -31,7 +31,7 @@ import { type Change, changeAll, joined, MOST_CHANGES, once, statementsOf } from
 import { call } from './procedure.ts'
 import { NO_VALUE, queueFor } from './queue.ts'
 import { type ClientQuery, list, record, type Statement, statementsFor } from './statement.ts'
-import { strangers, visitors } from './visitors.ts'
+import { applicants, strangers, visitors } from './visitors.ts'
 
 /** How long to retry a read that a database restart interrupted, in ms. */
 const TIMEOUT = 10_000
@@ -83,10 +83,12 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
       if (isTransaction) throw new Refusal(403, '42501', 'Only coaches and trainees can send a transaction')
       // The body first, or a few slow visitors would keep the others waiting.
       const body = await textIn(request, MOST_OF_STRANGERS)
-      const crowd = caller.role === 'guest' ? visitors : strangers
-      return followMoves(sql, caller, body, (body) =>
-        crowd.run(request.signal, (longest) => resultsAs({ ...caller, longest }, request, path, body)),
-      )
+      const crowd =
+        caller.role !== 'guest' ? strangers : procedure === 'request_freelancer' ? applicants : visitors
+      const inCrowd = (body: string) =>
+        crowd.run(request.signal, (longest) => resultsAs({ ...caller, longest }, request, path, body))
+      // Each account has its own queue too, or a few of them would fill the one that all strangers share.
+      return followMoves(sql, caller, body, (body) => accounts.run(caller.email, () => inCrowd(body)))
     }
     const sender = { dataDir: settings.dataDir, person: caller.email ?? 'server' }
     const inTurn = (body: string) => accounts.run(caller.email, () => resultsAs(caller, request, path, body))

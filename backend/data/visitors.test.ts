@@ -19,7 +19,7 @@ test('the newest comes next, those who have left are dropped, and the oldest of 
       .catch((error) => error.status ?? 'failed')
   const failing = () => finished.then(() => Promise.reject(new Error('A failed request frees its place too')))
   const first = come('first', here(), failing)
-  const old = Array.from({ length: 102 }, () => come('old'))
+  const old = Array.from({ length: 1002 }, () => come('old'))
   const leaving = new AbortController()
   const left = come('left', leaving.signal)
   const newest = come('newest')

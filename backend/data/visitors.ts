@@ -7,7 +7,8 @@ import { cutOff } from '../body.ts'
 import { TIMED_OUT } from '../database/transaction.ts'
 import { Refusal } from '../refusal.ts'
 
-const MOST_WAITING = 100
+/** So many that a hundred people who send one request after another push out nobody. */
+const MOST_WAITING = 1000
 
 /** The time limit at the first place. On an idle machine, no query of these people's pages takes a tenth of it. */
 const QUICK = '200ms'
@@ -71,4 +72,6 @@ export class Crowd {
 }
 
 export const visitors = new Crowd()
+/** Visitors who ask for a self-serve track. A network can send only a few such requests, so these places stay free. */
+export const applicants = new Crowd()
 export const strangers = new Crowd()
