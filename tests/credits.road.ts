@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import {
+  appears,
   creditsOf,
   expect,
   hang,
@@ -127,8 +128,9 @@ test('a coach without enough credits is sent to the shop, requests the chosen pa
   await shop.getByRole('button', { name: 'שלחתי בביט — בקש אישור' }).click()
   await expect(shop).toContainText('שגיאה — נסה שוב')
   mend()
+  const sent = appears(shop, '✅ הבקשה נשלחה! האדמין יאשר בקרוב')
   await shop.getByRole('button', { name: 'שגיאה — נסה שוב' }).dblclick()
-  await expect(shop).toContainText('✅ הבקשה נשלחה! האדמין יאשר בקרוב')
+  await sent
   await expect(shop).toBeHidden()
   const asked = await sql`select tokens, price, status from token_requests where coach_email = ${roni}`
   expect([...asked]).toEqual([{ tokens: 1100, price: 100, status: 'pending' }])
@@ -153,10 +155,13 @@ test('a request whose answer got lost is shown to a coach who has chosen another
   await expect(shop).toContainText('שגיאה — נסה שוב')
   mend()
   await shop.getByRole('button', { name: '3,000' }).click()
+  // The shop closes a moment later.
+  const seen = [
+    shop.getByRole('button', { name: '1,100', pressed: true }).waitFor(),
+    appears(shop, '✅ הבקשה נשלחה!'),
+  ]
   await shop.getByRole('button', { name: 'בקש אישור' }).click()
-  // The shop closes a moment later, before the notice disappears.
-  const sent = shop.filter({ hasText: '✅ הבקשה נשלחה!' })
-  await expect(sent.getByRole('button', { name: '1,100', pressed: true })).toBeVisible()
+  await Promise.all(seen)
   await notice(page, 'הבקשה ל-1,100 טוקנים נשלחה כבר בלחיצה הקודמת. לא נשלחה עוד אחת.')
   expect([...(await sql`select tokens from token_requests where coach_email = ${roni}`)]).toEqual([
     { tokens: 1100 },

@@ -1,6 +1,6 @@
 /** The platform's owner maintains the libraries that everybody uses. */
 import type { Page } from '@playwright/test'
-import { expect, loseAnswer, notice, test } from './road.ts'
+import { appears, expect, loseAnswer, notice, test } from './road.ts'
 
 async function openLibrary(page: Page, name: string): Promise<void> {
   await page.goto('/admin/')
@@ -65,8 +65,9 @@ test('exercises can be added with the AI or with a video, and emptying the libra
     buffer: Buffer.from('film'),
   })
   await expect(page.getByText('✓ הסרטון הועלה')).toBeVisible()
+  const added = appears(page.locator('body'), '✓ נוסף למאגר')
   await page.getByRole('button', { name: '💾 שמור למאגר' }).click()
-  await expect(page.getByText('✓ נוסף למאגר')).toBeVisible()
+  await added
 
   await page.getByRole('button', { name: 'רוקן את המאגר' }).click()
   await page.getByRole('button', { name: 'מחק הכל' }).click()

@@ -1,6 +1,6 @@
 /** The food library and the exercise library, which are separate pages. */
 import type { Route } from '@playwright/test'
-import { expect, loseAnswer, test } from './road.ts'
+import { appears, expect, loseAnswer, test } from './road.ts'
 
 test('a food taken from the library is logged once, with the values at the time of the press', async ({
   pageOf,
@@ -30,8 +30,9 @@ test('a food taken from the library is logged once, with the values at the time 
     await route.fallback()
   }
   await page.route('**/rest/v1/transaction', typeOn, { times: 1 })
+  const added = appears(page.locator('body'), '✓ נוסף!')
   await add.click()
-  await expect(page.getByText('✓ נוסף!')).toBeVisible()
+  await added
   const logged = await sql`
     select food_name, grams::float8, calories::float8, carbs::float8, meal_type from food_logs
     where client_email = 'uri@example.test' and meal_type = 'ארוחת ערב'`

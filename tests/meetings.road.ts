@@ -1,14 +1,12 @@
 /** A meeting that a coach schedules reaches the trainee's chat, home screen and calendar, and so do its changes. */
 import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
-import { expect, hang, loseAnswer, notice, openTrainee, secondTab, test } from './road.ts'
+import { expect, hang, loseAnswer, notice, openLine, openTrainee, secondTab, test } from './road.ts'
 
 const meetingsOf = async (panel: Page) => {
   await openTrainee(panel, 'אורי כהן')
   const section = panel.locator('#meetings')
-  const line = section.getByRole('button', { name: 'פגישות' })
-  // The second tab opens it by itself if the first one did.
-  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
+  await openLine(section.getByRole('button', { name: 'פגישות' })) // open if an earlier tab has opened it
   return section
 }
 

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import type { Spoil } from '../backend/outside/ai/spoil.ts'
 import { standIns } from '../backend/outside/stand-ins.ts'
-import { creditsOf, expect, hang, loseAnswer, notice, openTrainee, screens, test } from './road.ts'
+import { creditsOf, expect, hang, loseAnswer, notice, openLine, openTrainee, screens, test } from './road.ts'
 import type { Town } from './town.ts'
 
 const menu = (page: Page) => page.locator('#menu')
@@ -12,10 +12,8 @@ const ai = (town: Town) => standIns(town.backend.settings).ai
 
 /** Opens the menu's line and its AI box if they are closed, and sends a request. */
 async function askFor(page: Page, request: string): Promise<void> {
-  for (const line of ['#menu', '#menu-ai']) {
-    const button = page.locator(`${line} > header button[aria-expanded]`)
-    if ((await button.getAttribute('aria-expanded')) === 'false') await button.click()
-  }
+  for (const line of ['#menu', '#menu-ai'])
+    await openLine(page.locator(`${line} > header button[aria-expanded]`))
   await menu(page).getByLabel('בקשה').fill(request)
   await menu(page).getByRole('button', { name: 'בנה תפריט' }).click()
 }

@@ -1,7 +1,18 @@
 /** A coach writes menus by hand, on a phone and on a desk. */
 import type { Locator, Page } from '@playwright/test'
 import type { MealItem } from '../domain/nutrition/menu.ts'
-import { expect, hang, notice, openTrainee, retry, screens, settled, test } from './road.ts'
+import {
+  appears,
+  expect,
+  hang,
+  notice,
+  openLine,
+  openTrainee,
+  retry,
+  screens,
+  settled,
+  test,
+} from './road.ts'
 
 const menu = (page: Page) => page.locator('#menu')
 const press = (place: Locator, name: string) => place.getByRole('button', { name }).first().click()
@@ -9,8 +20,7 @@ const sum = (page: Page) => menu(page).locator('.menu-sums b').first()
 
 /** Opens the menu's line if it is closed, and one of its meals. */
 async function openMenu(page: Page, meal?: string): Promise<void> {
-  const line = menu(page).locator(':scope > header button').first()
-  if ((await line.getAttribute('aria-expanded')) === 'false') await line.click()
+  await openLine(menu(page).locator(':scope > header button').first())
   if (meal) await press(menu(page), meal)
 }
 
@@ -37,16 +47,19 @@ for (const [name, screen] of Object.entries(screens)) {
         '120',
         '',
       ]
+      const saved = appears(menu(panel), '✓ נשמר')
       for (const text of typed) {
         await panel.keyboard.type(text)
         await panel.keyboard.press('Enter')
       }
       await expect(menu(panel).getByRole('button', { name: 'הוסף ארוחה' }).last()).toBeFocused()
       await expect(sum(panel)).toHaveText('729')
-      await expect(menu(panel)).toContainText('✓ נשמר')
-      const [row] = await sql`select plan from nutrition_plans where client_email = 'ben@example.test'`
-      const stored = row!.plan[0].items.map((item: MealItem) => [item.food, item.quantity, item.calories])
-      expect(stored).toEqual([
+      await saved
+      const stored = async () => {
+        const [row] = await sql`select plan from nutrition_plans where client_email = 'ben@example.test'`
+        return row!.plan[0].items.map((item: MealItem) => [item.food, item.quantity, item.calories])
+      }
+      await expect.poll(stored).toEqual([
         ['חזה עוף צלוי', '150 גרם', 247.5],
         ['אורז לבן מבושל', '200 גרם', 260],
         ['טחינה גולמית', '2 כף (30g)', 199.5],
@@ -70,7 +83,7 @@ for (const [name, screen] of Object.entries(screens)) {
       await expect(amount).toHaveValue('2 כפית (10g)')
       const width = await panel.evaluate(() => document.documentElement.scrollWidth - innerWidth)
       expect(width).toBeLessThanOrEqual(0)
-      await expect(menu(panel)).toContainText('✓ נשמר')
+      await expect.poll(async () => (await stored())[2][1]).toBe('2 כפית (10g)')
 
       const mend = await hang(panel, 'food_all.json')
       await panel.reload()

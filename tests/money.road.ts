@@ -2,7 +2,18 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { currentDay } from '../domain/calendar.ts'
-import { expect, list, loseAnswer, notice, openTrainee, retry, secondTab, test, unfold } from './road.ts'
+import {
+  appears,
+  expect,
+  list,
+  loseAnswer,
+  notice,
+  openTrainee,
+  retry,
+  secondTab,
+  test,
+  unfold,
+} from './road.ts'
 
 const roni = 'roni@example.test'
 const eitan = 'eitan@example.test'
@@ -168,8 +179,9 @@ test('after a lost answer, another press makes no second charge, receipt, paymen
   await dialog.getByLabel('סכום (₪) *').fill('50')
   await dialog.getByRole('radio', { name: 'מה שפתוח' }).click()
   await dialog.getByLabel('תיאור השירות *').fill('גומיות התנגדות')
+  const saved = appears(dialog, 'נשמרה · קוזז מהחוב')
   await twice('rest/v1/transaction', () => dialog.getByRole('button', { name: 'הנפק והדפס' }).click())
-  await expect(dialog).toContainText('נשמרה · קוזז מהחוב')
+  await saved
   await expect(dialog).toBeHidden()
 
   expect(await counts()).toEqual({

@@ -269,6 +269,23 @@ export const notice = (page: Page, text: string) =>
     new RegExp(text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')),
   )
 
+/** Waits until an element shows this text, even if only for a moment. Call it before the press that leads to it. */
+export const appears = (part: Locator, text: string): Promise<void> =>
+  part.evaluate(
+    (element, text) =>
+      new Promise<void>((done) => {
+        const look = () => {
+          if (!element.textContent.includes(text)) return
+          observer.disconnect()
+          done()
+        }
+        const observer = new MutationObserver(look)
+        observer.observe(element, { childList: true, characterData: true, subtree: true })
+        look()
+      }),
+    text,
+  )
+
 /** The list of the coach's trainees, and the button of one of them. */
 export const list = (page: Page) => page.getByRole('complementary', { name: 'המתאמנים שלי' })
 export const trainee = (page: Page, name: string) => list(page).getByRole('button', { name, exact: true })
@@ -283,11 +300,13 @@ export async function openTrainee(page: Page, name: string): Promise<void> {
 }
 
 /** Opens a section of a card if it is closed. The device remembers which sections were opened. */
-export async function unfold(page: Page, title: string): Promise<void> {
-  const line = page.getByRole('heading', { name: title }).getByRole('button')
-  // In one step. Between two, the line could open by itself, and the click would close it.
-  await line.evaluate((button: HTMLElement) => button.ariaExpanded === 'false' && button.click())
-  await expect(line).toHaveAttribute('aria-expanded', 'true')
+export const unfold = (page: Page, title: string): Promise<void> =>
+  openLine(page.getByRole('heading', { name: title }).getByRole('button'))
+
+/** Presses the button of a closed line. Looks and presses in one step: between two, the line could open by itself. */
+export async function openLine(button: Locator): Promise<void> {
+  await button.evaluate((button: HTMLElement) => button.ariaExpanded === 'false' && button.click())
+  await expect(button).toHaveAttribute('aria-expanded', 'true')
 }
 
 /** Opens the training plan of the open card, and returns its editor. */

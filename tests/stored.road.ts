@@ -1,6 +1,6 @@
 /** Checks in the database what small presses store, because the screen would look the same if it were wrong. */
 import { currentDay } from '../domain/calendar.ts'
-import { expect, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
+import { appears, expect, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
 
@@ -70,12 +70,13 @@ test('a coach’s own food is stored with each value in its field, and a menu us
   expect(food).toEqual({ ...values, unit_g: 40 })
   await panel.keyboard.press('Escape')
 
+  const saved = appears(menu, '✓ נשמר')
   await menu.getByLabel('שם ארוחה').focus()
   for (const text of ['ערב', 'קציצות של סבתא', '200']) {
     await panel.keyboard.type(text)
     await panel.keyboard.press('Enter')
   }
-  await expect(menu).toContainText('✓ נשמר')
+  await saved
   const [row] =
     await sql`select plan->0->'items'->0 as item from nutrition_plans where client_email = 'ben@example.test'`
   expect(row!.item).toMatchObject({ calories: 500, protein: 40, carbs: 7, fat: 34 })
