@@ -77,9 +77,10 @@ test('a coach’s own food is stored with each value in its field, and a menu us
     await panel.keyboard.press('Enter')
   }
   await saved
-  const [row] =
-    await sql`select plan->0->'items'->0 as item from nutrition_plans where client_email = 'ben@example.test'`
-  expect(row!.item).toMatchObject({ calories: 500, protein: 40, carbs: 7, fat: 34 })
+  const stored = () =>
+    sql`select plan->0->'items'->0 as item from nutrition_plans where client_email = 'ben@example.test'`
+  const item = { calories: 500, protein: 40, carbs: 7, fat: 34 }
+  await expect.poll(stored).toMatchObject([{ item }]) // a slow typist's menu is saved more than once
 })
 
 test('a target, a weekday, a period and each glass of water are stored as they were pressed', async ({
