@@ -30,24 +30,23 @@ async function takeLobby() {
   const style = '.watermark { display: none } :root { scrollbar-gutter: auto }'
   const phone = await open('senior', { ...onPhone, deviceScaleFactor: 2 })
   const clip = { x: 0, y: 0, width: 390, height: 600 }
-  await hideCutLines(phone, clip.height)
+  await endAbove(phone, clip.height)
   await phone.screenshot({ path: 'public/coaches/panel-phone.jpg', quality: 85, style, clip })
   const desk = await open('senior', { viewport: { width: 1280, height: 800 } })
   await desk.screenshot({ path: 'docs/lobby.png', style })
   await desk.setViewportSize({ width: 1200, height: 630 })
-  await hideCutLines(desk, 630)
+  await endAbove(desk, 630)
   await desk.screenshot({ path: 'public/icons/panel.jpg', quality: 85, style })
 }
 
-/** Hides the lines that the picture's lower edge would cut in two, and cards without a whole line above it. */
-async function hideCutLines(page: Page, edge: number) {
+/** Shortens the lists and cards that the picture's lower edge would cut in two, by whole lines. */
+async function endAbove(page: Page, edge: number) {
   await page.evaluate((edge) => {
-    const lines = [...document.querySelectorAll<HTMLElement>('li, .fold, .surface')]
-    const bottomOf = (line: Element) => line.getBoundingClientRect().bottom
-    const whole = lines.filter((line) => bottomOf(line) <= edge)
-    for (const line of lines) {
-      const isCut = line.getBoundingClientRect().top < edge && bottomOf(line) > edge
-      if (isCut && !whole.some((other) => line.contains(other))) line.style.visibility = 'hidden'
+    for (const card of document.querySelectorAll<HTMLElement>('.surface, ul')) {
+      if (card.getBoundingClientRect().top >= edge) continue
+      const lines = [...card.querySelectorAll('li')]
+      while (card.getBoundingClientRect().bottom > edge && lines.length > 1) lines.pop()!.remove()
+      if (card.getBoundingClientRect().bottom > edge) card.style.visibility = 'hidden'
     }
   }, edge)
 }

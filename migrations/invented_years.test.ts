@@ -1,11 +1,12 @@
 /**
- * Lives through a year of honest people, and compares what they are asked for with a ledger of its own, which knows nothing of
- * the database's procedures: it adds up what was agreed and subtracts what was paid. `YEARS=300 SEED=7` tries more and others.
+ * Lives through a year of honest people, and of coaches who make mistakes and take them back at any later time. Compares what
+ * people are asked for with a ledger of its own (`tests/ledger.ts`). `YEARS=300 SEED=7` tries more and others.
  */
 import { expect, test } from 'vitest'
 import { addDays, addMonths } from '../domain/calendar.ts'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
+import { type Charge, Ledger, type Month, type Payment } from '../tests/ledger.ts'
 import { coach } from '../tests/people.ts'
 import { randomOf } from '../tests/random.ts'
 
@@ -21,12 +22,10 @@ function monthsAfter(day: string, months: number): string {
   return rolled.endsWith(day.slice(-2)) ? rolled : addDays(rolled, -Number(rolled.slice(-2)))
 }
 
-/** Something that was agreed, and the day from which it is to be paid. */
-interface Sold {
-  price: number
-  due: string
-  /** The first day of a month of coaching. */
-  begins?: string | undefined
+/** Something that the coach has entered, and can take back at any later time. */
+interface Entry {
+  what: string
+  takeBack(day: string): Promise<unknown>
 }
 
 const db = await smallWorld()
@@ -51,12 +50,13 @@ class Person {
   readonly isAutomatic: boolean
   /** How the coach records what this person pays. */
   readonly habit: string
-  readonly sold: Sold[] = []
-  paid = 0
-  /** The first day of the next period, and how many of the months to come the coach has charged before. */
+  readonly ledger = new Ledger()
+  readonly entries: Entry[] = []
+  /** The first day of the next period. */
   next: string
-  charged = 0
   readonly story: string[] = []
+  /** The coach has taken a mark or a charge back. The money that this sets free may stay a credit beside an open month. */
+  hasFreedMoney = false
 
   constructor(place: number) {
     this.random = randomOf(SEED * 100_003 + place)
@@ -76,36 +76,33 @@ class Person {
     return some[Math.floor(this.random() * some.length)]!
   }
 
-  /** What the person has to pay on this day. Below 0, they have paid ahead. */
-  owes(day: string): number {
-    const due = this.sold.filter((one) => one.due <= day).reduce((sum, { price }) => sum + price, 0)
-    return Math.round((due - this.paid) * 100) / 100
+  /** Tells what happens, and remembers how it is taken back. */
+  enter(what: string, takeBack: Entry['takeBack']): void {
+    this.story.push(what)
+    this.entries.push({ what, takeBack })
   }
 
-  /** Enters a new period in the ledger. A renewal asks for all of its months at once. */
-  begin(day: string): void {
-    const isRenewal = this.isAutomatic && this.sold.length > 0
-    for (let place = 0; place < this.length; place++) {
-      const begins = monthsAfter(day, place)
-      this.sold.push({ price: this.charged > 0 ? 0 : this.price, begins, due: isRenewal ? day : begins })
-      this.charged--
-    }
-    this.charged = Math.max(this.charged, 0)
-    this.settle(day)
+  async unpay(payment: Payment, day: string): Promise<void> {
+    const paid = await paidOf(this.email)
+    this.ledger.unpay(payment, day, (month) => paid(month) !== undefined)
+  }
+
+  /** A new period begins. A renewal asks for all of its months at once. */
+  async begin(day: string): Promise<void> {
+    const { ledger, length, price, email } = this
+    const starts = Array.from({ length }, (_, place) => monthsAfter(day, place))
+    const renewal = ledger.begin(day, starts, price, this.isAutomatic && ledger.months.length > 0)
     // The nightly job renews on the day after the last one.
-    this.next = addDays(monthsAfter(day, this.length), this.isAutomatic ? 1 : 0)
-  }
-
-  pay(amount: number, day: string): void {
-    this.paid += amount
-    this.settle(day)
-  }
-
-  /** Who has paid for everything that is left of the period has paid for these months, and has no credit for other things. */
-  settle(day: string): void {
-    const ahead = this.sold.filter(({ due }) => due > day)
-    if (this.owes(day) + ahead.reduce((sum, { price }) => sum + price, 0) <= 1)
-      for (const month of ahead) month.due = day
+    this.next = addDays(monthsAfter(day, length), this.isAutomatic ? 1 : 0)
+    this.story.push(`begins ${length} months of ${price}`)
+    if (!renewal) return
+    const [row] = await db.sql`
+      select id::int from client_debt_transactions
+      where client_email = ${email} and txn_date = ${day} and origin = 'renewal'`
+    this.entries.push({
+      what: `the renewal of ${day}`,
+      takeBack: () => deleteCharge(this, renewal, row!.id),
+    })
   }
 }
 
@@ -120,157 +117,294 @@ async function renewByHand(person: Person, day: string): Promise<void> {
     client_type: 'coaching',
     auto_renew: isAutomatic,
   }
-  if (person.sold.length) await db.sql`update clients set ${db.sql(period)} where email = ${email}`
+  if (person.ledger.months.length) await db.sql`update clients set ${db.sql(period)} where email = ${email}`
   else await db.sql`insert into clients ${db.sql({ email, coach_email: coach, ...plan, ...period })}`
 }
 
-const charge = ({ email }: Person, amount: number, for_months: number[] | null) =>
-  db.as(coach, (sql) => {
-    const row = {
-      client_email: email,
-      coach_email: coach,
-      type: 'charge',
-      category: 'מנוי',
-      amount,
-      for_months,
-    }
-    return sql`insert into client_debt_transactions ${sql(row)}`
-  })
+/** Returns for how much a month is marked as paid, as the coach sees it. */
+async function paidOf(email: string): Promise<(month: Month) => number | undefined> {
+  const rows = await db.sql`
+    select period_start::text as begins, amount::float8 from client_payments where client_email = ${email} and paid`
+  const paid = new Map(rows.map(({ begins, amount }) => [begins, amount]))
+  return ({ begins }) => paid.get(begins)
+}
 
-/** The coach records money in the way that this person's money is recorded. */
-async function record({ email, habit }: Person, amount: number): Promise<void> {
-  if (habit === 'receipt') await ask("(issue_receipt($1, $2, 'ליווי', '2027-01-01')).id", email, amount)
-  else if (habit === 'report') {
+const remove = (id: unknown) =>
+  db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${id as number}`)
+
+/** The coach charges something: for months (their ids), for the next period (none), or for something else (null). */
+async function charge(person: Person, day: string, amount: number, months: Month[] | null): Promise<Charge> {
+  const { email, ledger } = person
+  const rows = await db.sql`
+    select id::int from client_payments where client_email = ${email} and period_start = any (${(months ?? []).map(({ begins }) => begins)}::date[])`
+  const row = {
+    client_email: email,
+    coach_email: coach,
+    type: 'charge',
+    category: 'מנוי',
+    amount,
+    for_months: months && rows.map(({ id }) => id),
+  }
+  const [{ id }] = (await db.as(
+    coach,
+    (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id::int`,
+  )) as never as [{ id: number }]
+  const entered: Charge = { day, amount, waits: months?.length === 0 }
+  if (months?.length) {
+    person.hasFreedMoney ||= amount < months[0]!.price
+    ledger.charge(entered, months)
+  } else ledger.charges.push(entered)
+  const what = months ? (months.length ? `for ${months[0]!.begins}` : 'for the next period') : ''
+  person.enter(`is charged ${amount} ${what}`, () => deleteCharge(person, entered, id))
+  return entered
+}
+
+/** Returns false if nothing happens: another charge asks for all of its months, or all are paid, and stay so. */
+async function deleteCharge(person: Person, charge: Charge, id: number): Promise<boolean> {
+  const { email, ledger } = person
+  const isPaid = await paidOf(email)
+  const isDeleted = await remove(id).then(
+    ({ count }) => count > 0,
+    (error) => !error.message.includes('בטל קודם את הסימון') && Promise.reject(error),
+  )
+  // Another charge may wait for the months.
+  const isDone =
+    !charge.amount && ledger.months.every((month) => month.charge !== charge || isPaid(month) !== undefined)
+  if (isDone && !ledger.waiting().length) expect(isDeleted, 'whether the charge is deleted').toBe(false)
+  if (!isDone) expect(isDeleted, 'whether the charge is deleted').toBe(true)
+  person.hasFreedMoney ||= isDeleted
+  if (isDeleted) ledger.uncharge(charge, (month) => isPaid(month) !== undefined)
+  return isDeleted
+}
+
+/** The coach issues a receipt for a payment that is recorded. */
+async function prove(person: Person, payment: Payment, id: number): Promise<void> {
+  const receipt = "(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_payments => array[$3::bigint])).id"
+  const number = await ask(receipt, person.email, payment.amount, id)
+  payment.isProven = true
+  person.enter(`a receipt is issued for the payment of ${payment.amount}`, async () => {
+    await ask('cancel_receipt($1)', number)
+    payment.isProven = false
+  })
+}
+
+/** The coach cancels a receipt, or deletes its payment from the account. Afterwards, the other one changes nothing. */
+async function cancelReceipt(person: Person, payment: Payment, id: number): Promise<void> {
+  const rows = await db.sql`select id::int from client_debt_transactions where receipt_id = ${id}`
+  if (person.chance(0.3)) {
+    payment.isProven = true
+    await remove(rows[0]!.id)
+    person.enter('the receipt of a deleted payment is cancelled', () => ask('cancel_receipt($1)', id))
+  } else {
+    await ask('cancel_receipt($1)', id)
+    person.enter('the payment of a cancelled receipt is deleted', () => remove(rows[0]!.id))
+  }
+}
+
+/** The coach records money in the way that this person's money is recorded. It may be for something that nobody has charged. */
+async function pay(person: Person, day: string, amount: number, isForNew = false): Promise<void> {
+  const { email, habit, ledger } = person
+  const sold = isForNew ? { day, amount } : undefined
+  const payment = ledger.pay(amount, day, sold)
+  const as = isForNew ? 'new' : null
+  let takeBack: () => Promise<unknown>
+  if (habit === 'receipt') {
+    const receipt = "(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_charge_as => $3)).id"
+    const id = await ask(receipt, email, amount, as)
+    takeBack = () => cancelReceipt(person, payment, id)
+  } else if (habit === 'report' && !isForNew) {
     const row = { client_email: email, coach_email: coach, type: 'payment', status: 'pending', amount }
     const [told] = await db.as(
       email,
       (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id`,
     )
     await ask("(decide_claim($1, 'approved')).id", told!.id)
-  } else await ask('(add_payment($1, $2)).id', email, amount)
+    takeBack = () => remove(told!.id)
+    if (person.chance(0.3)) await prove(person, payment, told!.id)
+  } else {
+    const id = await ask('(add_payment($1, $2, p_charge_as => $3)).id', email, amount, as)
+    takeBack = () => remove(id)
+    if (person.chance(0.3)) await prove(person, payment, id)
+  }
+  person.enter(`pays ${amount} ${isForNew ? 'for something new' : ''} by ${habit}`, async (today) => {
+    await takeBack()
+    await person.unpay(payment, today)
+  })
 }
 
 /** Somebody pays an open month in cash. The coach marks it, and says how much of its price was recorded before. */
 async function payMonth(person: Person, day: string): Promise<void> {
+  const { email, ledger } = person
   const [month] = await db.sql`
-    select id, amount::float8 from client_payments
-    where client_email = ${person.email} and not paid and not is_dropped and period_start <= ${day} order by period_start limit 1`
+    select id::int, amount::float8 from client_payments
+    where client_email = ${email} and not paid and not is_dropped and period_start <= ${day} order by period_start limit 1`
   if (!month) return
-  const leftOver = await ask('(select left_over::float8 from client_money($1))', person.email)
+  const leftOver = await ask('(select left_over::float8 from client_money($1))', email)
   const now = leftOver >= 1 ? Math.max(0, month.amount - leftOver) : month.amount
-  person.pay(now, day)
-  person.story.push(`pays ${now} for a month, and the coach marks it`)
+  const payment = ledger.pay(now, day)
   await ask('mark_payment_paid($1, null, $2)', month.id, now)
+  person.enter(`pays ${now} for a month, and the coach marks it`, async (today) => {
+    const [{ receipt_id }] =
+      (await db.sql`select receipt_id::int from client_payments where id = ${month.id}`) as never as [Row]
+    if (receipt_id && person.chance(0.3)) {
+      await ask('cancel_receipt($1)', receipt_id)
+      person.enter('the mark of a month whose receipt is cancelled', () =>
+        ask('unmark_payment_paid($1)', month.id),
+      )
+    } else await ask('unmark_payment_paid($1)', month.id)
+    person.hasFreedMoney = true
+    await person.unpay(payment, today)
+  })
 }
 
-/** The coach enters something wrong, and undoes it. */
-async function mistake({ email, random, story, price, charged }: Person, day: string): Promise<void> {
-  const [month] = await db.sql`
-    select id::int from client_payments
-    where client_email = ${email} and not paid and not is_dropped and charge_id is null and period_start <= ${day} limit 1`
-  const kind = Math.floor(random() * 4)
-  const amount = [price, 2 * price, 130][Math.floor(random() * 3)]!
-  if (kind === 0) {
-    story.push(`a payment of ${amount} is entered and deleted`)
-    const id = await ask('(add_payment($1, $2)).id', email, amount)
-    await db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${id}`)
-  } else if (kind === 1) {
-    story.push(`a receipt over ${amount} is issued and cancelled`)
-    await ask("cancel_receipt((issue_receipt($1, $2, 'ליווי', '2027-01-01')).id)", email, amount)
-  } else if (kind === 2 && month) {
-    story.push('a month is marked, and the mark taken back')
-    await ask('mark_payment_paid($1)', month.id)
-    await ask('unmark_payment_paid($1)', month.id)
-  } else {
-    story.push(`${amount} are charged, and the charge deleted`)
-    const forMonths = [null, [], month && !charged ? [month.id] : null][Math.floor(random() * 3)]
-    const row = { client_email: email, coach_email: coach, type: 'charge', amount, for_months: forMonths }
-    const [wrong] = await db.as(
-      coach,
-      (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id`,
-    )
-    // A credit has paid the month: the coach has to take its mark back first.
-    if (forMonths?.length) await ask('unmark_payment_paid($1)', month!.id)
-    await db.as(coach, (sql) => sql`delete from client_debt_transactions where id = ${wrong!.id}`)
-  }
+interface Row {
+  id: number
+  begins: string
+  amount: number
+  charge_id: number | null
+  receipt_id: number | null
 }
+
+/** Returns one of the person's months for which this is true, as the coach sees it, or undefined. */
+async function monthOf(person: Person, condition: string): Promise<[Row, Month] | undefined> {
+  const rows = await db.sql.unsafe<Row[]>(
+    `select id::int, period_start::text as begins, amount::float8, charge_id::int, receipt_id::int from client_payments
+    where client_email = $1 and ${condition} order by id`,
+    [person.email],
+  )
+  const row = person.one(rows)
+  return row && [row, person.ledger.months.findLast(({ begins }) => begins === row.begins)!]
+}
+
+/** The coach lets a month go that nobody has charged. It is paid for what was paid of it. */
+async function drop(person: Person): Promise<void> {
+  const [row, month] =
+    (await monthOf(
+      person,
+      'not paid and not is_dropped and charge_id is null and period_start <= clock_day()',
+    )) ?? []
+  if (!row || !month) return
+  const leftOver = await ask('(select left_over::float8 from client_money($1))', person.email)
+  person.story.push(`the coach lets the month of ${row.begins} go`)
+  await ask('drop_months($1)', [row.id])
+  person.ledger.drop(month, leftOver < 1 ? 0 : Math.min(row.amount, leftOver))
+}
+
+/** The coach presses "paid" at a month that nobody asks for. */
+async function markDropped(person: Person, day: string): Promise<void> {
+  const [row, month] = (await monthOf(person, 'not paid and is_dropped and amount > 0')) ?? []
+  if (!row || !month) return
+  const payment = person.ledger.pay(row.amount, day, { day, amount: row.amount })
+  payment.afterAll = month
+  await ask('mark_payment_paid($1)', row.id)
+  person.enter(`the dropped month of ${row.begins} is marked`, async (today) => {
+    await ask('unmark_payment_paid($1)', row.id)
+    await person.unpay(payment, today)
+  })
+}
+
+/** The coach takes the mark of a month back that a payment has paid. The money stays, as a credit. */
+async function unmark(person: Person): Promise<void> {
+  const [row, month] = (await monthOf(person, 'paid and receipt_id is null')) ?? []
+  if (!row || !month) return
+  person.story.push(`the mark of ${row.begins} is taken back`)
+  await ask('unmark_payment_paid($1)', row.id)
+  person.hasFreedMoney = true
+  if (month.charge) return
+  month.price = month.isDropped ? 0 : month.list
+  month.due = month.begins
+}
+
+/** The coach writes off what is charged. */
+async function writeOff(person: Person): Promise<void> {
+  const { email, ledger } = person
+  const debt = await ask('(select balance::float8 from client_money($1))', email)
+  if (debt <= 0) return
+  const wasPaid = await paidOf(email)
+  const unpaid = ledger.months.filter((month) => !wasPaid(month))
+  await ask('reset_debt($1, $2)', email, debt)
+  const paid = await paidOf(email)
+  const written = ledger.writeOff(debt, unpaid, (month) => paid(month) ?? 0)
+  const [row] =
+    await db.sql`select max(id)::int as id from client_debt_transactions where client_email = ${email}`
+  person.enter(`${debt} are written off`, async () => {
+    await remove(row!.id)
+    ledger.restore(written)
+  })
+}
+
+/** The coach takes back what they entered last, or at any earlier time. */
+async function takeBack({ entries, story, random }: Person, day: string, isLast = false): Promise<void> {
+  const place = isLast ? entries.length - 1 : Math.floor(random() * entries.length)
+  const [entry] = entries.splice(place, 1)
+  if (!entry) return
+  story.push(`taken back: ${entry.what}`)
+  if ((await entry.takeBack(day)) === false) story.push('… which changes nothing')
+}
+
+const correct = (person: Person, day: string): Promise<void> =>
+  person.one([takeBack, takeBack, takeBack, takeBack, drop, markDropped, unmark])(person, day)
 
 /** Something that happens to a person on this day. */
 async function live(person: Person, day: string): Promise<void> {
-  const { email, price, story } = person
-  const owes = person.owes(day)
-  const last = person.sold.findLast(({ begins = '9999' }) => begins <= day)
+  const { price, story, ledger } = person
+  const owes = ledger.owes(day)
+  const last = ledger.months.findLast(({ begins }) => begins <= day)
+  const isWaiting = ledger.waiting().length > 0
   if (person.chance(0.15)) {
     const sum = person.one([60, 150, 300, 420])
-    const isPaid = person.chance(0.5)
-    story.push(`buys something for ${sum}${isPaid ? ' and pays' : ''}`)
-    person.sold.push({ price: sum, due: day })
-    if (isPaid) person.paid += sum
-    await (isPaid
-      ? ask("(add_payment($1, $2, p_charge_as => 'new')).id", email, sum)
-      : charge(person, sum, null))
-  } else if (person.chance(0.1) && last?.price) {
-    last.price = Math.round(last.price * 0.9)
-    story.push(`pays only ${last.price} for ${last.begins}`)
-    const [month] =
-      await db.sql`select id::int from client_payments where client_email = ${email} and period_start = ${last.begins!}`
-    await charge(person, last.price, [month!.id])
-  } else if (person.chance(0.1) && !person.charged && person.next > day) {
-    person.charged = person.one([1, 1, 2, person.length])
-    const sum = Math.round(person.charged * price * 100) / 100
-    story.push(`is charged ${sum} for ${person.charged} months of the next period`)
-    person.sold.push({ price: sum, due: day })
-    await charge(person, sum, [])
-  } else if (person.chance(0.1)) await mistake(person, day)
-  else if (owes === 0 && !person.charged && person.chance(0.08)) {
+    await (person.chance(0.5) ? pay(person, day, sum, true) : charge(person, day, sum, null))
+  } else if (person.chance(0.1) && last?.price)
+    await charge(person, day, Math.round(last.price * 0.9), [last])
+  else if (person.chance(0.1) && !isWaiting && person.next > day) {
+    const months = person.one([1, 1, 2, person.length])
+    await charge(person, day, Math.round(months * price * 100) / 100, [])
+  } else if (owes === 0 && !isWaiting && !person.hasFreedMoney && person.chance(0.08)) {
     // Everything so far is paid, so a new price counts for what is left of the period.
     person.price = person.one([450, 600, 900])
     story.push(`pays ${person.price} a month from now on`)
-    for (const month of person.sold) if (month.due > day && month.price) month.price = person.price
-    await db.sql`update clients set subscription_price = ${person.price} where email = ${email}`
-  } else if (owes >= 1 && person.chance(0.05)) {
-    // What is charged is written off, also for the next period. Months that nobody has charged stay open.
-    const debt = await ask('(select balance::float8 from client_money($1))', email)
-    if (debt <= 0) return
-    await ask('reset_debt($1, $2)', email, debt)
-    story.push(`${debt} are written off`)
-    person.paid += debt
-    person.charged = 0
-    for (const month of person.sold) month.begins = undefined // nobody gives a discount for them any more
-  } else if (person.chance(0.05)) {
+    for (const month of ledger.months.filter(({ due }) => due > day)) {
+      month.list = person.price
+      if (month.price) month.price = person.price
+    }
+    await db.sql`update clients set subscription_price = ${person.price} where email = ${person.email}`
+  } else if (owes >= 1 && person.chance(owes < 0.2 * price ? 0.5 : 0.05)) await writeOff(person)
+  else if (person.chance(0.05)) {
     const isPaid = person.chance(0.5)
     story.push(`buys a punch card for 500${isPaid ? ' and pays' : ''}`)
-    person.sold.push({ price: 500, due: day })
-    if (isPaid) person.paid += 500
-    await ask('(select sessions_remaining from give_package($1, $2, $3))', email, punchCard, isPaid)
+    ledger.charges.push({ day, amount: 500 })
+    if (isPaid) ledger.pay(500, day, undefined, true)
+    await ask('(select sessions_remaining from give_package($1, $2, $3))', person.email, punchCard, isPaid)
   } else if (owes >= 1 && person.habit === 'mark' && person.chance(0.8)) await payMonth(person, day)
   else if (owes >= 1 || person.chance(0.15)) {
     const sum =
       owes < 1
         ? price * person.one([1, 2, 3])
-        : person.one([owes, owes, owes, owes * 0.4, owes + 50, owes + price])
-    const amount = Math.round(sum * 100) / 100
-    story.push(`pays ${amount} by ${person.habit}`)
-    person.pay(amount, day)
-    await record(person, amount)
-  }
+        : person.one([owes, owes, owes, owes * 0.4, owes * 0.9, owes + 50, owes + price])
+    await pay(person, day, Math.round(sum * 100) / 100)
+  } else return
+  if (person.chance(0.1)) await takeBack(person, day, true)
 }
 
 test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
   const people = Array.from({ length: YEARS }, (_, place) => new Person(place))
+  const wrong = new Map<Person, string>()
   for (let day = FIRST; day < LAST; day = addDays(day, 1)) {
     await goTo(day)
-    expect(await db.sql`select failed from run_auto_renewals()`).toEqual([{ failed: null }])
+    const [renewed] = await db.sql`select failed from run_auto_renewals()`
+    expect(renewed!.failed).toBeNull()
+    const right = people.filter((person) => !wrong.has(person))
+    const liveOn = async (person: Person) => {
+      const seen = person.story.push(day)
+      if (person.next === day) {
+        if (!person.isAutomatic || !person.ledger.months.length) await renewByHand(person, day)
+        await person.begin(day)
+      } else if (person.ledger.months.length && person.chance(0.05)) await live(person, day)
+      else if (person.chance(0.02)) await correct(person, day)
+      if (seen === person.story.length) person.story.pop()
+    }
     await Promise.all(
-      people.map(async (person) => {
-        const seen = person.story.push(day)
-        if (person.next === day) {
-          if (!person.isAutomatic || !person.sold.length) await renewByHand(person, day)
-          person.begin(day)
-          person.story.push(`begins ${person.length} months of ${person.price}`)
-        } else if (person.sold.length && person.chance(0.05)) await live(person, day)
-        if (seen === person.story.length) person.story.pop()
-      }),
+      right.map((person) => liveOn(person).catch((error) => wrong.set(person, error.message))),
     )
     const rows = await db.sql`
       select client_email, balance::float8, open_months::float8, exists (
@@ -278,13 +412,17 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
           and not paid and not is_dropped and amount > 0 and period_start <= ${day}) as has_open
       from private.accounts(${people.map(({ email }) => email)}) a`
     const accounts = new Map(rows.map((row) => [row.client_email, row]))
-    for (const person of people) {
+    for (const person of right) {
       const { balance = 0, open_months = 0, has_open } = accounts.get(person.email) ?? {}
       const asked = Math.max(balance, 0) + open_months
-      const right = Math.max(person.owes(day), 0)
-      const told = `${person.email}, ${day}:\n${person.story.join('\n')}`
-      if (Math.abs(asked - right) >= 2) expect.fail(`asked for ${asked}, but owes ${right}: ${told}`)
-      if (balance < 0 && has_open) expect.fail(`reads a credit while a month is open: ${told}`)
+      const owes = Math.max(person.ledger.owes(day), 0)
+      if (Math.abs(asked - owes) >= 2) wrong.set(person, `asked for ${asked}, but owes ${owes}`)
+      else if (balance < 0 && has_open && !person.hasFreedMoney)
+        wrong.set(person, 'reads a credit while a month is open')
     }
   }
-}, 120_000)
+  const stories = [...wrong].map(([{ email, story }, what]) => `${email}: ${story.join('\n')}\n${what}`)
+  stories.sort((one, other) => one.length - other.length)
+  if (wrong.size)
+    expect.fail(`${wrong.size} years end wrong. The shortest are:\n\n${stories.slice(0, 5).join('\n\n')}`)
+}, 300_000)
