@@ -55,8 +55,8 @@ class Person {
   /** The first day of the next period. */
   next: string
   readonly story: string[] = []
-  /** The coach has taken a mark or a charge back. The money that this sets free may stay a credit beside an open month. */
-  hasFreedMoney = false
+  /** The coach has taken a mark back: the month stays open, also beside a credit. */
+  hasOpenMark = false
 
   constructor(place: number) {
     this.random = randomOf(SEED * 100_003 + place)
@@ -150,10 +150,8 @@ async function charge(person: Person, day: string, amount: number, months: Month
     (sql) => sql`insert into client_debt_transactions ${sql(row)} returning id::int`,
   )) as never as [{ id: number }]
   const entered: Charge = { day, amount, waits: months?.length === 0 }
-  if (months?.length) {
-    person.hasFreedMoney ||= amount < months[0]!.price
-    ledger.charge(entered, months)
-  } else ledger.charges.push(entered)
+  if (months?.length) ledger.charge(entered, months)
+  else ledger.charges.push(entered)
   const what = months ? (months.length ? `for ${months[0]!.begins}` : 'for the next period') : ''
   person.enter(`is charged ${amount} ${what}`, () => deleteCharge(person, entered, id))
   return entered
@@ -172,7 +170,6 @@ async function deleteCharge(person: Person, charge: Charge, id: number): Promise
     !charge.amount && ledger.months.every((month) => month.charge !== charge || isPaid(month) !== undefined)
   if (isDone && !ledger.waiting().length) expect(isDeleted, 'whether the charge is deleted').toBe(false)
   if (!isDone) expect(isDeleted, 'whether the charge is deleted').toBe(true)
-  person.hasFreedMoney ||= isDeleted
   if (isDeleted) ledger.uncharge(charge, (month) => isPaid(month) !== undefined)
   return isDeleted
 }
@@ -252,7 +249,7 @@ async function payMonth(person: Person, day: string): Promise<void> {
         ask('unmark_payment_paid($1)', month.id),
       )
     } else await ask('unmark_payment_paid($1)', month.id)
-    person.hasFreedMoney = true
+    person.hasOpenMark = true
     await person.unpay(payment, today)
   })
 }
@@ -309,7 +306,7 @@ async function unmark(person: Person): Promise<void> {
   if (!row || !month) return
   person.story.push(`the mark of ${row.begins} is taken back`)
   await ask('unmark_payment_paid($1)', row.id)
-  person.hasFreedMoney = true
+  person.hasOpenMark = true
   if (month.charge) return
   month.price = month.isDropped ? 0 : month.list
   month.due = month.begins
@@ -359,7 +356,7 @@ async function live(person: Person, day: string): Promise<void> {
   else if (person.chance(0.1) && !isWaiting && person.next > day) {
     const months = person.one([1, 1, 2, person.length])
     await charge(person, day, Math.round(months * price * 100) / 100, [])
-  } else if (owes === 0 && !isWaiting && !person.hasFreedMoney && person.chance(0.08)) {
+  } else if (owes === 0 && !isWaiting && !person.hasOpenMark && person.chance(0.08)) {
     // Everything so far is paid, so a new price counts for what is left of the period.
     person.price = person.one([450, 600, 900])
     story.push(`pays ${person.price} a month from now on`)
@@ -417,7 +414,7 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
       const asked = Math.max(balance, 0) + open_months
       const owes = Math.max(person.ledger.owes(day), 0)
       if (Math.abs(asked - owes) >= 2) wrong.set(person, `asked for ${asked}, but owes ${owes}`)
-      else if (balance < 0 && has_open && !person.hasFreedMoney)
+      else if (balance < 0 && has_open && !person.hasOpenMark)
         wrong.set(person, 'reads a credit while a month is open')
     }
   }

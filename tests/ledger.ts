@@ -146,8 +146,8 @@ export class Ledger {
     this.charges = this.charges.filter((charge) => charge !== payment.sold)
     if (payment.isProven) return
     for (const month of payment.ahead) if (!month.charge) month.due = month.begins
-    for (const month of this.months)
-      if (month.isLoose && !month.charge && !isPaid(month)) month.due = month.begins
+    for (const month of this.months.filter((month) => month.isLoose && !month.charge && !isPaid(month)))
+      Object.assign(month, { isLoose: false, price: month.isDropped ? 0 : month.list, due: month.begins })
     for (const month of payment.dropped) if (!month.charge) month.price = 0
     this.settle(day, payment.ahead)
   }
@@ -179,7 +179,7 @@ export class Ledger {
     })
     for (const { month, charge, price, paid } of months) {
       charge.amount += price - paid
-      Object.assign(month, { charge: paid ? charge : undefined, price: paid, isDropped: true })
+      Object.assign(month, { charge: paid ? charge : undefined, price: paid, isDropped: !paid })
     }
     const writeOff = {
       amount,
