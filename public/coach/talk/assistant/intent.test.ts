@@ -8,6 +8,8 @@ test.each([
   ['הקפא את דנה 10', { kind: 'freeze', who: 'דנה', days: 10, whole: 'דנה 10' }],
   ['הקפא איתן 30 ימים', { kind: 'freeze', who: 'איתן', days: 30 }],
   ['הקפא את דנה 2 ל-45 יום', { kind: 'freeze', who: 'דנה 2', days: 45 }],
+  ['הקפא דנה ל־10 ימים', { kind: 'freeze', who: 'דנה', days: 10 }],
+  ['הקפא דנה לוי ל 7 ימים', { kind: 'freeze', who: 'דנה לוי', days: 7 }],
   ['הקפא דנה לוי', { kind: 'freeze', who: 'דנה לוי', days: 14 }],
   ['הקפא דנה 0', { kind: 'freeze', who: 'דנה', days: 0, whole: 'דנה 0' }],
   ['הפשר את דנה', { kind: 'unfreeze', who: 'דנה' }],

@@ -28,7 +28,7 @@ export function intentOf(line: string): Intent {
   const text = line.trim()
   const reminded = text.match(/^(?:שלח\s+)?תזכורת\s+ל?(.+)$/)
   if (reminded) return { kind: 'reminder', who: reminded[1]!.trim() }
-  const frozen = text.match(/^הקפא\s+(?:את\s+)?(.+?)(?:\s+(?:ל-?)?(\d+)(\s*(?:ימים|יום))?)?$/)
+  const frozen = text.match(/^הקפא\s+(?:את\s+)?(.+?)(?:\s+(?:ל[-־–]?\s?)?(\d+)(\s*(?:ימים|יום))?)?$/)
   if (frozen) {
     const [, who, days, unit] = frozen
     const whole = days && !unit ? { whole: `${who} ${days}` } : {}
