@@ -53,6 +53,7 @@ export function openAddModal(open: typeof openTrainee): void {
   fillIn(form, { name: '', email: '', start: currentDay(), end: '', code: '' })
   error = null
   sheet = openSheet({ title: 'הוסף מתאמן חדש', mayClose }, view)
+  changed() // ends the message about the last one
 }
 
 const closeAddModal = () => sheet?.close()
@@ -144,7 +145,7 @@ async function addClient(): Promise<void> {
   const action = {
     label: 'פתח כרטיס',
     run: () => openTrainee(email),
-    // The message would cover the form for the next trainee, which says the same about signing in.
+    // It would cover the form for the next trainee, which says the same about signing in.
     stillApplies: () => !sheet?.isOpen && panel.activeEmail !== email,
   }
   toast(`${name} נוסף בהצלחה ✓${isReferred ? ' · הפניה נרשמה 🎁' : ''} · ${TELL_THEM}`, 'ok', {
