@@ -151,7 +151,6 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 
 /* Tells the coach in the bell that a trainee's question needs the coach's own answer. `kind`: urgent_question or question. */
-drop function if exists private.tell_of_question(autopilot_queue);
 create or replace function private.tell_of_question(item autopilot_queue, kind text) returns void
 language sql as $$
   insert into coach_notifications (coach_email, client_email, client_name, data)
@@ -163,7 +162,6 @@ $$;
 /* Stores a reply in the coach's name, with its rows in the credit ledger and the log. If the question is left to the
    coach, `p_notice` is the kind of notice in the bell. Returns the id of the log row. Returns null and stores nothing if
    the question was answered, skipped or switched off in the meantime. */
-drop function if exists store_reply(bigint, text, text, int, int, int, boolean);
 create or replace function store_reply(
   p_item bigint, p_reply text, p_model text, p_input_tokens int, p_output_tokens int, p_billed int, p_notice text
 ) returns bigint

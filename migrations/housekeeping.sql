@@ -3,8 +3,7 @@
 
 create index if not exists idx_coach_notifications_read on coach_notifications (created_at) where read;
 
-drop function if exists private.clear_old();
-create function private.clear_old(out failed text[])
+create or replace function private.clear_old(out failed text[])
 language plpgsql as $$
 declare
   trainee text;

@@ -11,10 +11,9 @@ create table if not exists coach_notifications (
   read         boolean default false,
   data         jsonb,                                  -- {kind, …}; a finished workout has no kind
   created_at   timestamptz not null default now(),
-  entry        uuid
+  entry        uuid,
+  is_past      boolean                                 -- the bell has enough newer ones of this kind about the same person
 );
--- Whether the bell has enough newer ones of the same kind about the same person.
-alter table coach_notifications add column if not exists is_past boolean;
 create index if not exists idx_coach_notifications on coach_notifications (coach_email, created_at desc);
 create unique index if not exists idx_coach_notifications_once on coach_notifications (client_email, entry);
 call private.people_write('coach_notifications', but => 'is_past', changes => 'read');

@@ -146,10 +146,10 @@ create table if not exists clients (
 
   unfrozen_at          timestamptz,                        -- when a freeze was last ended early
   -- Since when declarations and photos are open to the coach. Null: the person has never trained with this coach.
-  agreed_at            timestamptz
+  agreed_at            timestamptz,
+  -- The self-serve plan that runs, while `freelancer_plan` is one that the trainee asks for.
+  running_plan         text
 );
--- The self-serve plan that runs, while `freelancer_plan` is one that the trainee asks for.
-alter table clients add column if not exists running_plan text;
 create index if not exists idx_clients_coach on clients (coach_email);
 create index if not exists idx_clients_studio on clients (studio_owner_email) where studio_owner_email is not null;
 create index if not exists idx_clients_acq_source on clients (acq_source);

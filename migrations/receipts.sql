@@ -137,7 +137,8 @@ begin
 end $$;
 
 /* Issues a receipt by hand. `p_payments` are the payments that it is for, if they are already in the trainee's account. They
-   add up to its amount, and none has a receipt. Otherwise, `p_for_months` and `p_charge_as` say what the money is for (add_payment in debts.sql). */
+   add up to its amount, and none has a receipt. Otherwise, `p_for_months` and `p_charge_as` say what the money is for
+   (add_payment in debts.sql). */
 create or replace function issue_receipt(
   p_client text, p_amount numeric, p_description text, p_date date,
   p_method text default null, p_notes text default null, p_payments bigint[] default null,

@@ -49,8 +49,7 @@ end $$;
 
 /* Renews every trainee whose coaching continues automatically, and returns their number. A second run on the same day renews
    nobody. An error with one person's rows undoes only what was done for that person: `failed` says whose it was, and why. */
-drop function if exists run_auto_renewals();
-create function run_auto_renewals(out renewed int, out failed text[])
+create or replace function run_auto_renewals(out renewed int, out failed text[])
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   one record;

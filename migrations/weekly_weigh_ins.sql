@@ -13,8 +13,7 @@ $$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- removes 
 
 /* Sends this week's reports that weren't sent yet, or all of them if forced, and returns their number. A week runs from
    Sunday to Thursday, because people eat differently at the weekend. `failed` says whose report couldn't be sent, and why. */
-drop function if exists send_weekly_weigh_ins(boolean);
-create function send_weekly_weigh_ins(p_force boolean default false, out sent int, out failed text[])
+create or replace function send_weekly_weigh_ins(p_force boolean default false, out sent int, out failed text[])
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   sunday   date := current_date - extract(dow from current_date)::int;
