@@ -15,18 +15,15 @@ interface Month {
   charge_id: number | null
   /** True if that charge exists only because the month was paid. */
   wrote_charge: boolean
+  /** True if nobody asks for the month. Never true of one that is paid or charged. */
   is_dropped: boolean
 }
 
 const hasBegun = ({ period_start }: Month): boolean => period_start <= currentDay()
 
-/** True if nobody asks for the month. What the coach has dropped counts again once it is paid or charged. */
-export const isDropped = ({ paid, is_dropped, charge_id }: Month): boolean =>
-  is_dropped && !paid && charge_id === null
-
 /** True if the trainee still has to pay the month: it has begun, or was charged in advance. */
 const isOpen = (month: Month): boolean =>
-  !month.paid && !isDropped(month) && (hasBegun(month) || month.charge_id !== null)
+  !month.paid && !month.is_dropped && (hasBegun(month) || month.charge_id !== null)
 
 const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
   months.toSorted(
