@@ -86,7 +86,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
   const approval = sb.rpc('approve_freelancer', { p_client: email, p_renew: renews })
-  const answer = await once(approval, { again: 'המסלול כבר חודש לפני כמה דקות, ולא חודש שוב.' })
+  const answer = await once(approval, { again: 'החידוש כבר אושר לפני כמה דקות, ולא אושר שוב.' })
   if (!succeeded(answer, undefined, 'נכשל')) return
   if (answer.data) {
     toast(`הופעל · ${creditsText((answer.data as { balance: number }).balance)}`)
