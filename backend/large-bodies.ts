@@ -24,7 +24,7 @@ import { discard, receive, TooLarge, takeText } from './storage/disk.ts'
 
 /** Bodies up to this many bytes never wait. */
 const SMALL = 64 * KB
-/** Of visitors. */
+/** How many large bodies may wait when another visitor sends one. */
 const MOST_WAITING = 100
 /** How many large bodies of one person are received or processed at once. Those that never arrive count too. */
 const MOST_AT_ONCE = 10

@@ -1,13 +1,13 @@
 /**
  * Limits the queries of people whom nobody here knows: visitors who have not signed in, and accounts that belong to nobody.
- * Their pages need few, but anyone can send any number, and one mailbox is enough for any number of accounts. So each of
- * the two kinds shares two places, and nobody else ever waits behind them.
+ * Their pages need few, but anyone can send any number, and one mailbox is enough for any number of accounts. So each
+ * kind of them shares two places, and nobody else ever waits behind them.
  */
 import { cutOff } from '../body.ts'
 import { TIMED_OUT } from '../database/transaction.ts'
 import { Refusal } from '../refusal.ts'
 
-/** So many that a hundred people who send one request after another push out nobody. */
+/** Enough for a hundred people who each send one request after another. */
 const MOST_WAITING = 1000
 
 /** The time limit at the first place. On an idle machine, no query of these people's pages takes a tenth of it. */

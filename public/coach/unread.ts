@@ -71,15 +71,10 @@ export function loadUnreadCounts(): void {
 }
 
 /** Counts a trainee's new message. */
-export function countNew({
-  client_email: trainee,
-  created_at,
-}: {
-  client_email: string
-  created_at: string
-}): void {
+export function countNew(message: { client_email: string; created_at: string }): void {
+  const trainee = message.client_email
   const before = unreadOf(trainee)
-  count(trainee, before + 1, (before && unreadSince(trainee)) || created_at)
+  count(trainee, before + 1, (before && unreadSince(trainee)) || message.created_at)
 }
 
 /** Counts new messages as they arrive. Those to a senior coach are counted when the list loads, and in the open chat. */

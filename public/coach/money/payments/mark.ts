@@ -31,12 +31,9 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   if (!requireEdit()) return
   if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
   // A receipt for money that never came costs the coach VAT.
-  const isAsked = mark && month.is_dropped
-  if (
-    isAsked &&
-    !(await ask('החודש הזה לא לגבייה. שולם בכל זאת?', { yes: 'כן, שולם', no: 'לא', danger: true }))
-  )
-    return
+  const isPaidAfterAll = () =>
+    ask('החודש הזה לא לגבייה. שולם בכל זאת?', { yes: 'כן, שולם', no: 'לא', danger: true })
+  if (mark && month.is_dropped && !(await isPaidAfterAll())) return
   const paid = mark ? await paidNow(card, month) : {}
   if (!paid) return
   const name = (isPaid: boolean) => `month ${id}, paid: ${isPaid}`

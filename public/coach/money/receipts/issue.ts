@@ -38,7 +38,7 @@ interface Draft extends Dated, Recorded {
   issued: Receipt | null
   /** The account at the first press. The window shows it until it closes, so that nothing moves. */
   before?: Money
-  /** How a press without an answer was sent. The next one follows it, also if the receipt is for something else by then. */
+  /** The options of a press that got no answer. The next press needs the same ones, or `once` would not find the first. */
   press?: PressOptions
   sheet?: Dialog
 }

@@ -29,14 +29,15 @@ const groups: readonly (readonly Section<object>[])[] = [
 export function lobbyView(lobby: object): TemplateResult {
   const shown = groups.map((group) => shownSections(group, lobby))
   const isWhole = areSettled(shown.flat(), lobby)
-  const isNew = !panel.clients.length && knowsTrainees()
-  const nobody = panel.clients.length ? nothing : html`<div class="only-phone">${noList()}</div>`
+  const choose = panel.clients.length ? hint() : html`<div class="only-phone">${noList()}</div>`
+  // Coaches without trainees start with adding one.
+  const isFirst = !panel.clients.length && knowsTrainees()
   return html`
-  ${isNew ? nobody : nothing}
+  ${isFirst ? choose : nothing}
   <div class="columns" @pointerdown=${settle} @keydown=${settle}>
     ${surfaces(settled(shown, lobby))}
   </div>
-  ${isWhole && !isNew ? (panel.clients.length ? hint() : nobody) : nothing}`
+  ${isWhole && !isFirst ? choose : nothing}`
 }
 
 /** The browser balances the columns while sections load. The first press fixes them, so that nothing changes sides. */
