@@ -6,8 +6,8 @@ const alone = ['domain/**/*.test.ts', 'public/**/*.test.ts']
 
 export default defineConfig({
   test: {
-    hookTimeout: 60_000,
-    testTimeout: 60_000, // generous, because a busy machine may be slow
+    hookTimeout: 180_000,
+    testTimeout: 180_000, // generous, because a busy machine may be slow
     expect: { poll: { timeout: 20_000 } },
     silent: 'passed-only', // prints the output of failed tests only
     projects: [

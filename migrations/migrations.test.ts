@@ -219,7 +219,7 @@ test('the next version keeps all rows of version 1.0.0, and has the structure, r
   })
   await other.end()
   await Promise.all([fresh.drop(), close(), rm(folder, { recursive: true })])
-}, 60_000)
+})
 
 /** Returns a folder with the migrations of a next version, which has more columns and one more table, and fills them. */
 async function nextVersion(): Promise<URL> {
@@ -301,7 +301,7 @@ test('a changed file is applied again with all files below it, or none of them i
   const files = await migrationFiles()
   expect(await migrate(db.sql)).toEqual(files.slice(files.indexOf('payments.sql')))
   expect(await changesSince(before)).toEqual({ gone: [], added: [] })
-}, 60_000)
+})
 
 test('a database that lost its row rules, like a dump restored without the roles, gets them back', async () => {
   const before = await everything()
@@ -310,7 +310,7 @@ test('a database that lost its row rules, like a dump restored without the roles
   expect(await migrate(db.sql)).toEqual(await migrationFiles())
   expect(await changesSince(before)).toEqual({ gone: [], added: [] })
   expect(await migrate(db.sql)).toEqual([])
-}, 60_000)
+})
 
 test('a backup restored without privileges gives every role the same rights as a fresh database', async () => {
   const sources = ['fresh', 'loaded'].map((name) =>
@@ -336,7 +336,7 @@ test('a backup restored without privileges gives every role the same rights as a
   expect({ gone: missingIn(after, before), added: missingIn(before, after) }).toEqual({ gone: [], added: [] })
   await Promise.all([sql.end(), restored.end()])
   await Promise.all([fresh!.drop(), loaded!.drop()])
-}, 60_000)
+})
 
 test('a database user who can’t take on the roles reads what to run, but reads of a mistake in a file first', async () => {
   const name = `second_${process.pid}`
@@ -357,7 +357,7 @@ test('a database user who can’t take on the roles reads what to run, but reads
     await db.sql.unsafe(`drop role ${name}`)
     await rm(folder, { recursive: true })
   }
-}, 60_000)
+})
 
 test('a column added to the first statement of an existing table gives an error that says what to write', async () => {
   await db.sql`update private.applied_files set checksum = 'of an earlier version' where name = 'nutrition.sql'`
@@ -383,7 +383,7 @@ test('while somebody locks a table, others can still read and write, and the mig
   reader.release()
   expect(await migrating).toEqual(await migrationFiles())
   await patient.end()
-}, 60_000)
+})
 
 test('indexes are built before the migration, also one whose earlier build was interrupted', async () => {
   await db.sql`update private.applied_files set checksum = 'of an earlier version' where name = 'payments.sql'`

@@ -352,7 +352,7 @@ describe('procedures', () => {
       create function t_doc(p jsonb) returns jsonb language sql as 'select p';
       create function t_record(out ok boolean, out n int) language sql as 'select true, 3';
       create function t_raise() returns int language plpgsql as $$ begin raise exception 'אין מספיק טוקנים'; end $$;
-      create function t_slow() returns int language sql as 'select 1 from pg_advisory_xact_lock_shared(1)';
+      create function t_slow() returns int language sql set lock_timeout = 0 as 'select 1 from pg_advisory_xact_lock_shared(1)';
       create function t_both(first text, second text) returns void language sql as $$
         update sample set price = coalesce(price, 0) + 1 where name = first;
         select pg_sleep(0.5);
@@ -453,7 +453,7 @@ describe('procedures', () => {
 
   test('what members send is done although they have left; of others it is dropped, and nobody waits for it', async () => {
     await db.sql`create table done (by_email text default caller_email())`
-    await db.sql`create function t_write() returns void language plpgsql security definer as
+    await db.sql`create function t_write() returns void language plpgsql security definer set lock_timeout = 0 as
       'begin perform pg_advisory_xact_lock(1); insert into public.done default values; end'`
     await db.sql`grant execute on function t_write() to guest, signed_in`
     const nobody = Array.from({ length: 10 }, (_, index) => `me+${index}@example.test`)

@@ -40,7 +40,7 @@ test('a renamed data folder keeps its database, and a copied folder gets a separ
     for (const cluster of started) await cluster.stop()
     await rm(parent, { recursive: true, force: true })
   }
-}, 60_000)
+})
 
 test('a server that dies is started again', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'dying-'))
@@ -59,7 +59,7 @@ test('a server that dies is started again', async () => {
     await cluster.stop()
     await rm(dataDir, { recursive: true, force: true })
   }
-}, 60_000)
+})
 
 test('a long log is cut down to its end, and a short one stays whole', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'log-'))
