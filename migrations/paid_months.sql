@@ -423,6 +423,7 @@ declare
   m       client_payments := private.hold_month(p_id);
   trainee clients;
   r       receipts;
+  payment bigint;
 begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into trainee from clients where email = m.client_email;
@@ -443,8 +444,12 @@ begin
     r.receipt_date := current_date;
     r := private.write_receipt(r, caller_email(), p_for_months => '{}');
   end if;
-  perform private.pay_month(m, (select id from client_debt_transactions where receipt_id = r.id));
+  payment := (select id from client_debt_transactions where receipt_id = r.id);
+  perform private.pay_month(m, payment);
   update client_payments set receipt_id = r.id where id = p_id;
+  -- If nobody asks for the month, its charge goes with the money: the coach may cancel the receipt before the mark.
+  update client_debt_transactions set with_payment = payment
+  where m.is_dropped and id = (select charge_id from client_payments where id = p_id);
   return coalesce(r.receipt_number, 'recorded');
 end $$;
 

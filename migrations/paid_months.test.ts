@@ -657,6 +657,11 @@ describe('what a coach takes back is as if it had never been:', () => {
       await act()
       expect([await isDropped(), await sums()]).toEqual([true, { debt: 0, open: 0 }])
     }
+    await mark('2026-12')
+    const [receipt] = await db.sql`select id::int from receipts where cancelled_at is null`
+    expect([await cancel(receipt!.id), await sums()]).toEqual(['no-debt', { debt: 0, open: 0 }])
+    await unmark('2026-12')
+    expect([await isDropped(), await sums()]).toEqual([true, { debt: 0, open: 0 }])
     await charge(800, dropped)
     await writeOff(800)
     await marked()

@@ -19,17 +19,24 @@ const refusals: Readonly<Record<string, string>> = {
   'not-found': 'התשלום לא נמצא — רענן את הדף',
 }
 
-/** `receipt_id` is null for a month that took over a payment recorded before. */
-const unmarkQuestion = ({ receipt_id, period_start }: Payment) => `לבטל את סימון התשלום?
-
-${receipt_id ? 'הקבלה שהונפקה תסומן כמבוטלת ותרד מההכנסות ומחלוקת הסגן.' : 'התשלום עצמו יישאר רשום.'}
-
-התשלום של ${monthYear(period_start)}`
+/** Says what happens to the receipt. A month that took over a payment recorded before has none. */
+function unmarkQuestion(card: Card, { receipt_id, period_start }: Payment): string {
+  const isCancelled = money
+    .of(card)
+    ?.receipts.some(({ id, cancelled_at }) => id === receipt_id && cancelled_at)
+  const effect = isCancelled
+    ? 'הקבלה שהונפקה כבר בוטלה.'
+    : receipt_id
+      ? 'הקבלה שהונפקה תסומן כמבוטלת ותרד מההכנסות ומחלוקת הסגן.'
+      : 'התשלום עצמו יישאר רשום.'
+  return `לבטל את סימון התשלום?\n\n${effect}\n\nהתשלום של ${monthYear(period_start)}`
+}
 
 export async function togglePayment(card: Card, month: Payment, mark: boolean): Promise<void> {
   const { id } = month
   if (!requireEdit()) return
-  if (!mark && !(await ask(unmarkQuestion(month), { yes: 'בטל סימון', no: 'השאר', danger: true }))) return
+  if (!mark && !(await ask(unmarkQuestion(card, month), { yes: 'בטל סימון', no: 'השאר', danger: true })))
+    return
   // A receipt for money that never came costs the coach VAT.
   const isPaidAfterAll = () =>
     ask('החודש הזה לא לגבייה. שולם בכל זאת?', { yes: 'כן, שולם', no: 'לא', danger: true })
