@@ -43,10 +43,12 @@ create or replace function private.end_notice() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   update coach_notifications set is_past = true where id in (
-    select id from coach_notifications
-    where client_email = new.client_email and coach_email = new.coach_email
-      and coalesce(data ->> 'kind', '') = coalesce(new.data ->> 'kind', '') and is_past is not true
-    order by created_at desc, id desc offset 20);
+    select id from coach_notifications where id in (
+      select id from coach_notifications
+      where client_email = new.client_email and coach_email = new.coach_email
+        and coalesce(data ->> 'kind', '') = coalesce(new.data ->> 'kind', '') and is_past is not true
+      order by created_at desc, id desc offset 20)
+    for no key update skip locked); -- two at once would deadlock
   return null;
 end $$;
 create or replace trigger trg_end_notice after insert on coach_notifications

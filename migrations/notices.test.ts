@@ -1,3 +1,4 @@
+import type { ISql } from 'postgres'
 import { expect, test } from 'vitest'
 import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
@@ -419,6 +420,19 @@ test('in the bell, no kind of notice and no trainee hides another', async () => 
   }
   for (const who of [coach, owner]) expect(await shown(who)).toEqual(all)
   for (const who of [otherCoach, trainee, deputy]) expect(await shown(who)).toEqual({})
+})
+
+test('a notice doesn’t wait for another about the same person, or two at once could deadlock', async () => {
+  const rows = Array(20).fill({ coach_email: coach, client_email: trainee })
+  const tell = (sql: ISql) => sql`insert into coach_notifications ${sql(rows)}`
+  await tell(db.sql)
+  await db.sql.begin(async (unfinished) => {
+    await tell(unfinished)
+    await db.sql.begin(async (sql) => {
+      await sql`set local lock_timeout = '1s'`
+      await tell(sql)
+    })
+  })
 })
 
 test('the bell knows which notices still want something from the coach', async () => {
