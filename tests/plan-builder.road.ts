@@ -118,6 +118,22 @@ test('a plan is refunded if its card was closed, and delivered if the card is op
   expect(await creditsOf(sql)).toBe(before - 100)
 })
 
+test('a coach who has left the card while a plan and a menu were built reads that only the menu was stored', async ({
+  panel,
+}) => {
+  const answer = await hang(panel, 'functions/v1/ai')
+  await openTrainee(panel, 'דנה לוי')
+  await panel.getByRole('button', { name: 'המאמן השני' }).click()
+  await panel.getByRole('button', { name: 'בנה תוכנית מלאה' }).click()
+  await panel.keyboard.press('Escape')
+  await openTrainee(panel, 'אורי כהן')
+  answer()
+  await notice(
+    panel,
+    'דנה לוי: התפריט נבנה ונשמר, אבל תוכנית האימונים לא נשמרה כי יצאת מהכרטיס. בנה אותה שוב.',
+  )
+})
+
 test('a plan is built from two photos without measurements, and the photos are added to the album', async ({
   panel,
   town,

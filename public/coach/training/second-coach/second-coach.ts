@@ -1,5 +1,6 @@
 /** "המאמן השני": builds a training plan and a menu at the same time, from three choices. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../../domain/address.ts'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { menuGoalOf } from '../../../../domain/nutrition/menu-goal.ts'
@@ -109,6 +110,8 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   })
   const [isPlanBuilt, menu] = built
   const open = openCardOf(card)
+  // The builders have said so too, but the menu's notice has just replaced the plan's.
+  if (!open && menu && !isPlanBuilt) return toast(lostWords(card), 'err', { seconds: 8 })
   if (!isPlanBuilt && !menu)
     return tell(quick, `הבנייה נכשלה — ${planRequestOf(card).refused ?? 'נסה שוב'}`, 'err')
   const seconds = secondsSince(began)
@@ -189,6 +192,10 @@ async function save(card: Card, plan: boolean, menu: MenuEnded): Promise<'saved'
   if (isPlanSaved === null) return null
   return isPlanSaved && isMenuSaved ? 'saved' : 'failed'
 }
+
+/** The card was closed during the build. A menu saves itself without it, but a plan doesn't. */
+const lostWords = ({ trainee }: Card): string =>
+  `${nameOf(trainee)}: התפריט נבנה ונשמר, אבל תוכנית האימונים לא נשמרה כי יצאת מהכרטיס. בנה אותה שוב.`
 
 /** A menu that has saved itself is with the trainee already. */
 function keptWords(plan: boolean, menu: MenuEnded): string {
