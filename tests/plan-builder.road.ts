@@ -92,6 +92,7 @@ test('a plan whose end is missing says so, in the question too whether to send i
   await panel.waitForTimeout(2000)
   await expect(panel.getByRole('dialog')).toHaveCount(0)
   await panel.keyboard.press('Enter')
+  await panel.locator('#plan-ai select').last().focus() // nothing is typed there
   await expect(panel.getByRole('dialog')).toContainText(missing)
   await panel.getByRole('button', { name: 'שמור ושלח' }).click()
   await notice(panel, '⚡ תוכנית מלאה נשמרה ונשלחה למתאמן')

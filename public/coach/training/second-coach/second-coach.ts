@@ -173,7 +173,8 @@ const PAUSE = 1500
  * question. The window of this feature may stay open, and so may a field without text, as after a message was sent.
  */
 async function untilFree(sheet: Dialog, card: Card): Promise<void> {
-  const typed = () => document.querySelector<HTMLInputElement>(':is(input, textarea, select):focus')?.value
+  const fields = 'textarea:focus, input:not([type=checkbox], [type=radio]):focus'
+  const typed = () => document.querySelector<HTMLInputElement>(fields)?.value
   for (let before = typed(); card.isOpen(); ) {
     const hasDialog = document.querySelectorAll('dialog[open]').length > Number(sheet.isOpen)
     if (!hasDialog && before === undefined) return
