@@ -25,7 +25,7 @@ create table if not exists client_debt_transactions (
   -- Of a payment: the months that it has paid. Empty: it is for other things. If it arrives with null, the rules in
   -- paid_months.sql decide.
   for_months   bigint[],
-  -- Of a charge that was written only because this payment came: it is deleted with the payment.
+  -- Of a charge: the payment without which nobody would owe it. The charge is deleted with that payment.
   with_payment bigint references client_debt_transactions on delete cascade
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);

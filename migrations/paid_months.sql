@@ -343,7 +343,7 @@ begin
     update client_payments set charge_id = charge.id where id = any (months);
     update client_payments set written_off = null where id = any (months || newer);
   end loop;
-  -- The charges of the others were deleted.
+  -- The charges of the other months were deleted.
   update client_payments set written_off = null, is_let_go = true where written_off = w.id;
   perform private.settle(w.client_email, w.coach_email);
 end $$;

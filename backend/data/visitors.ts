@@ -15,8 +15,8 @@ const QUICK = '200ms'
 const SLOW = '5s'
 
 /**
- * Does one piece of work at a time. The newest comes next, and if too many wait, the oldest is refused. So whoever comes
- * waits only for the work in progress, however many requests others have sent before.
+ * Does one piece of work at a time. The newest comes next, and if too many wait, the oldest is refused. So a new request
+ * waits only for the work in progress, however many others have sent before.
  */
 class Place {
   private readonly waiting: { enter(): void; fail(error: Error): void }[] = []

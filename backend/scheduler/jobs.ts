@@ -30,9 +30,9 @@ export function jobsOf(backend: Backend): Record<string, Job> {
 }
 
 /**
- * Runs a procedure without time limits: it runs only now and then, and may have to wait for locked rows. One that works on
- * many people's rows does so for each of them by itself, and returns a list of those who `failed`. That throws an error only
- * after the commit, so that the others are done, and the job is tried again.
+ * Runs a procedure without time limits: it runs only now and then, and may have to wait for locked rows. A procedure that
+ * changes many people's rows returns those for whom it `failed`. This throws only after the commit: the changes for everybody
+ * else stay, and the job is retried.
  */
 async function runWithoutLimits({ sql }: Backend, procedure: string): Promise<void> {
   const [result] = await afterMove(() =>

@@ -3,7 +3,7 @@
  * planned now, it stands for less weight. Names of days and exercises must match exactly. The rules, in the order in
  * which they apply:
  *
- * 1. An exercise that stands twice in a day builds each time on its own sets: `loggedFor`.
+ * 1. If a day has the same exercise twice, each builds on its own earlier sets: `loggedFor`.
  * 2. Rest: after weeks without the exercise, its weights start lower: `restsAround`, `liftedIn`.
  * 3. Deload: its weights are a share of those before it. Afterwards, its light sets count only if there are no others:
  *    `liftedIn`, `suggestionsFor`.

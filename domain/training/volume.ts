@@ -20,7 +20,7 @@ export const volumeOf = (log: { total_volume?: number | null; exercises?: unknow
 /**
  * Returns the volume of each workout, in whole kg, counting only the exercises that all of them have with the same
  * planned sets. So one that was left out or swapped doesn't look like a decline. Returns null if a workout has more other
- * exercises than such, as after a change of the plan.
+ * exercises than shared ones, as after a change of the plan.
  */
 export function comparableVolumes(
   workouts: readonly { total_volume?: number | null; exercises?: unknown }[],
