@@ -281,7 +281,12 @@ async function drop(person: Person): Promise<void> {
       'not paid and not is_dropped and charge_id is null and period_start <= clock_day()',
     )) ?? []
   if (!row || !month) return
-  const leftOver = await ask('(select left_over::float8 from client_money($1))', person.email)
+  const [others] = await db.sql`
+    select coalesce(sum(amount), 0)::float8 as need from client_payments
+    where client_email = ${person.email} and not paid and not is_dropped
+      and (charge_id is not null or period_start < ${row.begins})`
+  const leftOver =
+    (await ask('(select left_over::float8 from client_money($1))', person.email)) - others!.need
   person.story.push(`the coach lets the month of ${row.begins} go`)
   await ask('drop_months($1)', [row.id])
   person.ledger.drop(month, leftOver < 1 ? 0 : Math.min(row.amount, leftOver))

@@ -469,13 +469,14 @@ begin
   return 'ok';
 end $$;
 
-/* Drops open months, for a coach who doesn't ask for them. First, what is left over pays them. If it is only a part of a
-   month's price, the price falls to this part. Returns how many months there were. */
+/* Drops open months, for a coach who doesn't ask for them. First, what is left over pays them, unless charged or older months
+   need it. If it is only a part of a month's price, the price falls to this part. Returns how many months there were. */
 create or replace function drop_months(p_months bigint[]) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   m      client_payments;
   months bigint[];
+  needed numeric;                                      -- by the other months
   money  numeric;
 begin
   perform private.must_be_signed_in();
@@ -485,8 +486,11 @@ begin
     select id from client_payments
     where id = any (p_months) and (client_email, coach_email) = (m.client_email, m.coach_email) and not paid and not is_dropped
     order by period_start);
-  perform private.pay_months(months, money);
-  money := private.left_over(m.client_email, m.coach_email);
+  select coalesce(sum(amount), 0) into needed from client_payments
+  where (client_email, coach_email) = (m.client_email, m.coach_email) and not paid and not is_dropped and id <> all (months)
+    and (charge_id is not null or period_start < (select min(period_start) from client_payments where id = any (months)));
+  perform private.pay_months(months, money - needed);
+  money := private.left_over(m.client_email, m.coach_email) - needed;
   perform private.uncharge(array(select id from client_payments where id = any (months) and not paid));
   select * into m from client_payments where id = any (months) and not paid order by period_start limit 1;
   if money >= 1 and m.id is not null then

@@ -806,6 +806,22 @@ describe('a month', () => {
     expect(await sums()).toEqual({ debt: 0, open: 0 })
   })
 
+  test('is dropped without the money that charged or older months need', async () => {
+    await sell('2026-12-05', { subscription_price: 800 })
+    await sell('2027-01-05')
+    await charge(800, await months('2027-01'))
+    await pay(500)
+    expect(await sums()).toEqual({ debt: 300, open: 800 })
+    await ask('drop_months($1)', [await months('2026-12')])
+    expect(await sums()).toEqual({ debt: 300, open: 0 })
+    await sell('2027-02-05')
+    await sell('2027-03-05')
+    await pay(700)
+    expect(await sums()).toEqual({ debt: 0, open: 1300 })
+    await ask('drop_months($1)', [await months('2027-03')])
+    expect(await sums()).toEqual({ debt: 0, open: 450 })
+  })
+
   test('is paid once, and money counts once, if two devices act at the same moment', async () => {
     await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים' })
     await goTo('2027-01-05')
