@@ -1,4 +1,5 @@
 /** Cancels a receipt. It stays on record, and the payment that it recorded is added to the trainee's debt again. */
+import { historyOf } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -25,14 +26,21 @@ export async function cancelReceipt(card: Card, receipt: Receipt): Promise<void>
   await money.load(card)
 }
 
-type Movement = Pick<DebtTransaction, 'id' | 'receipt_id' | 'by_receipt' | 'with_payment'>
+type Movement = Pick<
+  DebtTransaction,
+  'id' | 'receipt_id' | 'by_receipt' | 'with_payment' | 'type' | 'status' | 'amount' | 'created_at'
+>
+
+const UNCHANGED = 'החוב של הלקוח לא ישתנה'
 
 /** Says what happens to the trainee's debt. */
 function effectOf(receipt: number, ledger: readonly Movement[]): string {
   const payment = ledger.find(({ receipt_id, by_receipt }) => receipt_id === receipt && by_receipt)
-  if (!payment) return 'החוב של הלקוח לא ישתנה'
-  const isCharged = ledger.some(({ with_payment }) => with_payment === payment.id)
-  return isCharged ? 'גם החיוב שנרשם עם הקבלה יימחק' : 'החוב שקוזז יוחזר ללקוח'
+  if (!payment) return UNCHANGED
+  if (ledger.some(({ with_payment }) => with_payment === payment.id)) return 'גם החיוב שנרשם עם הקבלה יימחק'
+  const { charged, paid } = historyOf(ledger)
+  const isPaidAhead = paid - charged >= payment.amount // nothing was deducted yet
+  return isPaidAhead ? UNCHANGED : 'החוב שקוזז יוחזר ללקוח'
 }
 
 /**
@@ -44,11 +52,12 @@ export async function askToCancel(
   ledger: readonly Movement[],
 ): Promise<Partial<Receipt> | undefined> {
   if (!requireEdit()) return undefined
+  const effect = effectOf(id, ledger)
   const unbroken = receipt_number.replaceAll('-', '\u2060-\u2060') // keeps phones from wrapping it
   const question = `לבטל את קבלה ${unbroken} על ${inShekels(amount)}?
 
 • הסכום יירד מההכנסות ומהמאזן
-• ${effectOf(id, ledger)}
+• ${effect}
 • הקבלה תישמר מסומנת כמבוטלת (לתיעוד)`
   // The same window asks for the reason. Closing it cancels nothing.
   const reason = await askText(question, {
@@ -64,6 +73,6 @@ export async function askToCancel(
     toast(`שגיאה בביטול: ${refused}`, 'err')
     return error ? undefined : {}
   }
-  toast(`קבלה ${receipt_number} בוטלה ✓${answer === 'ok' ? ' · החוב הוחזר' : ''}`)
+  toast(`קבלה ${receipt_number} בוטלה ✓${answer === 'ok' && effect !== UNCHANGED ? ' · החוב הוחזר' : ''}`)
   return { cancelled_at: new Date().toISOString(), cancelled_reason: reason.trim() || null }
 }

@@ -28,7 +28,7 @@ async function cancel(receipt: Listed, reload: () => unknown): Promise<void> {
   const { client_email } = receipt
   const { data, error } = await sb
     .from('client_debt_transactions')
-    .select('id,receipt_id,by_receipt,with_payment')
+    .select('id,receipt_id,by_receipt,with_payment,type,status,amount,created_at')
     .eq('client_email', client_email)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   if (!(await askToCancel(receipt, data))) return
