@@ -56,7 +56,9 @@ export async function togglePayment(card: Card, month: Payment, mark: boolean): 
   else {
     const change = { paid: mark, paid_at: mark ? currentDay() : null, receipt_id: null }
     changeMoney(card, ({ payments }) => ({
-      payments: payments.map((known) => (known.id === id ? { ...known, ...change } : known)),
+      payments: payments.map((known) =>
+        known.id === id ? { ...known, ...change, is_dropped: !mark && known.is_dropped } : known,
+      ),
     }))
     const marked = answer.data === 'recorded' ? 'התשלום כבר היה רשום' : `הונפקה קבלה ${answer.data}`
     toast(mark ? `סומן ✓ · ${marked}` : 'הסימון בוטל')
