@@ -54,6 +54,14 @@ test('a coach, their deputy and the owner can remind a trainee at once, and nobo
     content:
       '⚖️ הגיע הזמן לעדכון השבועי — שקילה, תמונות ועדכון קצר למאמן — לוקח דקה. אפשר לשלוח מתוך האפליקציה: מסך הבית ← "הגיע הזמן לעדכון השבועי".',
   })
+
+  // A trainee who has sent it has no such line on the home screen.
+  await db.sql`insert into checkins (client_email, week_date) values (${trainee}, ${monday})`
+  await db.sql`update clients set checkin_push_at = null`
+  expect(await remind(coach)).toEqual([200, { ok: true, via: 'chat' }])
+  const [again] = await db.sql`select content from messages order by id desc limit 1`
+  expect(again!.content).toMatch(/לוקח דקה\.$/)
+  await db.sql`delete from checkins`
 })
 
 test('simultaneous presses and the timetable send one reminder', async () => {

@@ -22,9 +22,9 @@ const noticeFor = (trainee: Trainee) => ({
   body: `שקילה, תמונות ועדכון קצר ${coachOrOwner(trainee).to} — לוקח דקה.`,
   page: 'dashboard/?go=checkin',
 })
-/** Names the line that is on the trainee's home screen after a reminder. */
-const messageOf = ({ title, body }: ReturnType<typeof noticeFor>): string =>
-  `${title} — ${body} אפשר לשלוח מתוך האפליקציה: מסך הבית ← "הגיע הזמן לעדכון השבועי".`
+/** Names the line that a reminder puts on the trainee's home screen, unless this week's check-in has been sent. */
+const messageOf = ({ title, body }: ReturnType<typeof noticeFor>, isSent: boolean): string =>
+  `${title} — ${body}${isSent ? '' : ' אפשר לשלוח מתוך האפליקציה: מסך הבית ← "הגיע הזמן לעדכון השבועי".'}`
 
 export default {
   admits: 'scheduler or signed-in',
@@ -35,7 +35,9 @@ export default {
 /** Handles the button: reminds on any weekday, even if this week's check-in has been sent. */
 async function remindOne(call: Call & { caller: string }): Promise<Response> {
   const trainee = await traineeFor(call, call.bodyOrEmpty.client_email)
-  const via = await remind(call, trainee, israelToday())
+  const today = israelToday()
+  const sentThisWeek = await whoSent(call, [trainee], today)
+  const via = await remind(call, trainee, today, sentThisWeek.has(trainee.email))
   return indentedJson(via ? { ok: true, via } : { ok: false, reason: 'already_today' })
 }
 
@@ -93,8 +95,8 @@ async function whoSent(
 }
 
 /** Returns null if the trainee was already reminded today. */
-function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay) {
+function remind(call: Call, trainee: Trainee, { ymd }: IsraelDay, isSent = false) {
   const notice = noticeFor(trainee)
-  const tell = () => notifyTrainee(call, trainee, notice, messageOf(notice))
+  const tell = () => notifyTrainee(call, trainee, notice, messageOf(notice, isSent))
   return tellOnce(call, trainee, 'checkin_push_at', ymd, tell)
 }
