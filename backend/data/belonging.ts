@@ -9,7 +9,8 @@ type Person = Extract<Caller, { role: 'signed_in' }>
 const REMEMBERED = 60_000
 
 /**
- * Returns a function that asks the database at most once a minute for each person. `isOfMembers`: the request would be
+ * Returns a function that asks the database at most once a minute for each signed-in device, because the database refuses
+ * one that was signed out, and the person's other devices must not share that refusal. `isOfMembers`: the request would be
  * refused to anybody else. Then a "no" counts for a second only, because a coach may have added the person since.
  */
 export function belonging(sql: Sql): (caller: Person, isOfMembers: boolean) => Promise<boolean> {
@@ -22,11 +23,12 @@ export function belonging(sql: Sql): (caller: Person, isOfMembers: boolean) => P
       answers.clear()
       clearedAt = now
     }
-    const last = answers.get(caller.email)
+    const device = caller.session ?? caller.email
+    const last = answers.get(device)
     if (last && (!isOfMembers || now - last.at < 1000 || (await last.belongs))) return last.belongs
     const belongs = asCaller(sql, caller, async (sql) => (await sql`select belongs_here() as yes`)[0]!.yes)
-    answers.set(caller.email, { belongs, at: now })
-    belongs.catch(() => answers.delete(caller.email))
+    answers.set(device, { belongs, at: now })
+    belongs.catch(() => answers.delete(device))
     return belongs
   }
 }
