@@ -71,8 +71,8 @@ export default {
 /** The limit for all answers together, in bytes. The column holds little more; even long answers take a quarter. */
 const LONGEST_ANSWERS = 95_000
 
-/** Amounts from here on don't fit the column. */
-const TOO_MUCH = 100_000_000
+/** The database refuses amounts from here on. */
+const TOO_MUCH = 10_000_000
 
 /** "ליווי 3 חודשים — 1,499.90 ₪" → 1499.9. Plan names are short, so the rest of a long text is ignored. */
 export function amountIn(plan: string): number | null {

@@ -131,5 +131,6 @@ test.each([
   ['1499.905₪', 1499.91],
   ['₪ 300', null],
   ['ליווי חודשי', null],
-  ['999,999,999 ₪', null],
+  ['9,999,999 ₪', 9_999_999],
+  ['10,000,000 ₪', null],
 ])('%s costs %s', (plan, amount) => expect(amountIn(plan)).toBe(amount))
