@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { standIns } from '../../backend/outside/stand-ins.ts'
 import { smallWorld } from '../../tests/database.ts'
-import { coach, deputy, otherTrainee, trainee } from '../../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 import { sanitizeHebrew } from './message.ts'
 import { NEVER, scoreClient } from './score.ts'
@@ -138,6 +138,33 @@ test('skips frozen trainees and ends their alerts, writes a plain message withou
   await db.sql`update clients set frozen_until = current_date + 3`
   await run()
   expect(await db.sql`select status from churn_alerts`).toEqual([{ status: 'over' }])
+})
+
+test('a coach with very many silent trainees keeps no other coach waiting, and gets plain messages after the fiftieth', async () => {
+  await db.sql`update clients set last_seen = now()`
+  const add = (email: string, coach_email: string) => ({
+    email,
+    coach_email,
+    coaching_start: '2026-01-01',
+    coaching_end: '2099-12-31',
+    last_seen: daysAgo(30),
+  })
+  const many = Array.from({ length: 60 }, (_, i) => add(`silent-${i}@example.test`, coach))
+  const added = [...many, add('last@example.test', otherCoach)]
+  await db.sql`insert into clients ${db.sql(added)}`
+  await db.sql`update clients set created_at = ${daysAgo(200)}`
+  try {
+    const [, flagged = ''] = /\[(.*)\]/.exec(await run()) ?? []
+    const order = flagged.split(', ')
+    expect(order).toHaveLength(61)
+    expect(order.findIndex((one) => one.startsWith('last@'))).toBeLessThan(2)
+    const plain = (await alerts()).filter(({ suggested_message }) =>
+      suggested_message.includes('שמתי לב שקצת נעלמת'),
+    )
+    expect(plain).toHaveLength(10)
+  } finally {
+    await db.sql`delete from clients where email in ${db.sql(added.map(({ email }) => email))}`
+  }
 })
 
 test('nobody counts as silent for longer than they have been here', () => {

@@ -8,13 +8,17 @@ import type { Call, ServerFunction } from '../function.ts'
 import { recordFreeUse } from '../jobs/free-use.ts'
 import { coachName, traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
-import { composeMessage } from './message.ts'
+import { composeMessage, plainMessage } from './message.ts'
 import { ALERT_THRESHOLD, NEVER, scoreClient } from './score.ts'
 
 type Signs = Procedures['signs_of_life']['result'][number]
+type Coached = Signs & { email: string; coach_email: string }
 
 /** An older message no longer counts as waiting for an answer. */
 const MESSAGE_DAYS = 14
+
+/** How many messages the AI writes for one coach in a run. Further alerts get the plain one. */
+const AI_MESSAGES = 50
 
 export default {
   admits: 'scheduler',
@@ -23,9 +27,9 @@ export default {
     if (!active.length) return 'no active clients'
     const flagged: string[] = []
     const failures: string[] = []
-    for (const signs of active) {
+    for (const { signs, turn } of inTurns(active.filter(hasNews))) {
       // One failed alert must not hold up the rest.
-      const score = await check(call, signs).catch((error: Error) => {
+      const score = await check(call, signs, turn < AI_MESSAGES).catch((error: Error) => {
         failures.push(`${signs.email}: ${error.message}`)
       })
       if (score) flagged.push(`${signs.email}:${score}`)
@@ -37,10 +41,31 @@ export default {
   },
 } satisfies ServerFunction
 
-/** Returns the trainee's score if their coach was alerted now, otherwise null. */
-async function check(call: Call, signs: Signs): Promise<number | null> {
+/** Whether the trainee is silent, or has been. */
+function hasNews(signs: Signs): signs is Coached {
+  const { email, coach_email: coach, alert } = signs
+  if (!coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return false
+  return alert !== null || scoreClient(silenceOf(signs)).score >= ALERT_THRESHOLD
+}
+
+/**
+ * Lets the coaches take turns: first comes every coach's first trainee, then every coach's second. Otherwise, all others
+ * would wait while the AI writes to the hundreds of silent trainees that one coach may have. Turns begin at 0.
+ */
+function inTurns(all: readonly Coached[]): { signs: Coached; turn: number }[] {
+  const turns = new Map<string, number>()
+  return all
+    .map((signs) => {
+      const turn = turns.get(signs.coach_email) ?? 0
+      turns.set(signs.coach_email, turn + 1)
+      return { signs, turn }
+    })
+    .sort((a, b) => a.turn - b.turn)
+}
+
+/** Returns the trainee's score if their coach was alerted now, otherwise null. `byAi`: the AI may write the message. */
+async function check(call: Call, signs: Coached, byAi: boolean): Promise<number | null> {
   const { email, coach_email: coach, alert: earlier } = signs
-  if (!coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return null
   const { score, reasons } = scoreClient(silenceOf(signs))
   if (earlier !== null) {
     const news =
@@ -48,15 +73,15 @@ async function check(call: Call, signs: Signs): Promise<number | null> {
     await read(call.sb.from('churn_alerts').update(news).eq('id', earlier))
     return null
   }
-  if (score < ALERT_THRESHOLD) return null
   const trainee = traineeName({ email, name: signs.name })
-  const message = await composeMessage(call, {
+  const away = {
     coach: coachName({ name: signs.coach_name }),
     trainee,
     gender: signs.gender,
     goal: signs.goal,
     reasons,
-  })
+  }
+  const message = byAi ? await composeMessage(call, away) : plainMessage(trainee)
   const alert = await read(
     call.sb.rpc('add_churn_alert', {
       p_client: email,

@@ -39,11 +39,11 @@ export async function composeMessage(
       },
     ],
   }).catch(() => null)
-  return (
-    sanitizeHebrew(answer?.text ?? '') ||
-    `היי ${trainee}, שמתי לב שקצת נעלמת 🙂 בוא נחזור למסלול — מה מתאים לך השבוע?`
-  )
+  return sanitizeHebrew(answer?.text ?? '') || plainMessage(trainee)
 }
+
+export const plainMessage = (trainee: string): string =>
+  `היי ${trainee}, שמתי לב שקצת נעלמת 🙂 בוא נחזור למסלול — מה מתאים לך השבוע?`
 
 /** Words that the model garbles, corrected in this order. */
 const corrections: readonly (readonly [found: RegExp, right: string])[] = [
