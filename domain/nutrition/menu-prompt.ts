@@ -40,7 +40,11 @@ const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
   ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}`] : []),
 ]
 
-const understood = { understood: 'wish', targets: { calories: 2200, protein: 160, carbs: 230, fat: 70 } }
+const understood = {
+  understood: 'wish',
+  targets: { calories: 2200, protein: 160, carbs: 230, fat: 70 },
+  avoid: [],
+}
 
 export const formatPiece = (example: object): string =>
   `## פורמט — החזר JSON בלבד ללא markdown, ללא הסברים:\n${JSON.stringify([understood, example])}`

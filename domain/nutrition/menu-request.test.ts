@@ -45,9 +45,13 @@ test('one line says what was understood', () => {
     'זוהתה בקשה לשנות את התפריט — 2,230 קל׳, חלבון 160, פחמימה 240, שומן 70',
   )
   expect(
-    understoodWords({ kind: 'wish', targets: { calories: 2000, days: { training: 2000, rest: 1500 } } }),
+    understoodWords({
+      kind: 'wish',
+      targets: { calories: 2000, days: { training: 2000, rest: 1500 } },
+      avoid: [],
+    }),
   ).toBe('זוהתה בקשה לתפריט חדש — ביום אימון: 2,000 קל׳, ביום מנוחה: 1,500 קל׳')
-  expect(understoodWords({ kind: 'menu', targets: card })).toBe('זוהה תפריט בבקשה — נשמר כלשונו')
+  expect(understoodWords({ kind: 'menu', targets: card, avoid: [] })).toBe('זוהה תפריט בבקשה — נשמר כלשונו')
 })
 
 test.each([

@@ -1,5 +1,5 @@
 /** What a written request for a menu means. The AI says it at the beginning of its answer. */
-import { numbersIn, recordIn } from '../json.ts'
+import { numbersIn, recordIn, textOf } from '../json.ts'
 import { number } from '../numbers.ts'
 import { DAY_KINDS, onDay } from './menu.ts'
 import { isEdible, type Targets } from './targets.ts'
@@ -8,22 +8,25 @@ export interface Understood {
   /** `menu`: a written menu, to be kept as it is. `change`: a change to the present menu. `wish`: for a new menu. */
   kind: 'menu' | 'change' | 'wish'
   targets: Targets
+  /** What the trainee doesn't eat in any meal, in one word each: "אגוזים", "טבעוני", "קוטג'". */
+  avoid: string[]
 }
 
 /** Reads the first record of the AI's answer. Without one, the request counts as a wish with the card's targets. */
 export function understoodIn(record: unknown, request: string, onCard: Targets): Understood {
-  const { understood, targets, days } = recordIn(record)
+  const { understood, targets, days, avoid: named } = recordIn(record)
   const kind = understood === 'menu' || understood === 'change' ? understood : 'wish'
+  const avoid = Array.isArray(named) ? named.map(textOf).filter((word) => word.trim()) : []
   const said: Targets = numbersIn(targets)
   const meant = Object.keys(said).length && (!said.calories || isEdible(said.calories)) ? said : onCard
   const ofDays = Object.entries(numbersIn(days)).filter(
     ([day, kcal]) => Object.hasOwn(DAY_KINDS, day) && isEdible(kcal),
   )
-  if (ofDays.length) return { kind, targets: { ...meant, days: Object.fromEntries(ofDays) } }
+  if (ofDays.length) return { kind, avoid, targets: { ...meant, days: Object.fromEntries(ofDays) } }
   const calories = caloriesWritten(request)
   // Carbohydrates and fat would no longer add up to the calories.
   const isOther = calories && calories !== meant.calories
-  return { kind, targets: isOther ? { calories, protein: meant.protein } : meant }
+  return { kind, avoid, targets: isOther ? { calories, protein: meant.protein } : meant }
 }
 
 /** A part of the request that says nothing but the day's calories: "חיטוב, 1,500 קלוריות ליום". */
