@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { injuryLines } from './injuries.ts'
 import { buildExerciseList, buildPlanPrompt, templateSection } from './plan-prompt.ts'
 
 const exercise = (name: string, muscle_group: string, media: { video?: string; thumb?: string } = {}) => ({
@@ -74,4 +75,11 @@ test('the request comes before the rules, and rules for files and powerlifting a
   // A file is copied as it is, not fitted to the coach's default week.
   const template = '## תבנית ברירת מחדל — חובה לפעול לפיה:\nיום א חזה'
   expect([plain, full].map((prompt) => prompt.includes(template))).toEqual([true, false])
+})
+
+test('the trainee’s injuries are the last word, also after the rules for powerlifting', () => {
+  const injuries = [{ note: 'כאב בכתף\nשמאל', by: 'client' }, { note: ' ' }, 'x', { note: 'ברך' }]
+  const prompt = buildPlanPrompt({ isForPowerlifting: true, health: injuryLines(injuries) })
+  expect(prompt).toMatch(/\nפציעות ומגבלות .+\n.+\n\| כאב בכתף שמאל\n\| ברך$/)
+  expect(buildPlanPrompt({ health: injuryLines(null) })).not.toContain('הבריאות של המתאמן')
 })

@@ -20,6 +20,8 @@ interface PlanPromptInput {
   exerciseList?: string
   hasFile?: boolean
   isForPowerlifting?: boolean
+  /** The trainee's injuries and declared illnesses, from `injuryLines`. They end the prompt, because they outrank it all. */
+  health?: string
 }
 
 /** The longest answer, in tokens. Six workouts need more than half of it. */
@@ -32,6 +34,7 @@ export const buildPlanPrompt = ({
   exerciseList = '',
   hasFile,
   isForPowerlifting,
+  health = '',
 }: PlanPromptInput): string =>
   [
     'אתה מערכת בניית תוכניות האימון של הפלטפורמה. בנה אך ורק לפי השיטה שלה, שכתובה כאן, ולא לפי שיטות כושר כלליות.',
@@ -44,6 +47,7 @@ export const buildPlanPrompt = ({
     WEEK_RULES,
     DAY_RULES,
     ANSWER_RULES,
+    health && `## לפני הכול — הבריאות של המתאמן\n${health}`,
   ]
     .map((section) => section.trim())
     .filter(Boolean)

@@ -30,14 +30,6 @@ test.each([
   expect(planPickerLine(workouts, focus, trainee)).toBe(`${lines}\n${facts}`)
 })
 
-test('the AI is told of the trainee’s injuries, as data', () => {
-  const injuries = [{ note: 'כאב בכתף\nשמאל', by: 'client' }, { note: ' ' }, 'x', { note: 'ברך' }]
-  expect(planPickerLine(3, '', { ...woman, injuries })).toMatch(
-    /\nפציעות ומגבלות .+\n.+\n\| כאב בכתף שמאל\n\| ברך$/,
-  )
-  expect(planPickerLine(3, '', woman)).not.toContain('פציעות')
-})
-
 /** Usual requests, and whether they replace the coach's default week or ask for powerlifting. */
 test.each([
   ['5 ימים מסה', ''],

@@ -1,5 +1,4 @@
 /** Requests for AI-built plans: the choices of workouts a week and muscle focus, and what the typed text implies. */
-import { injuryLines } from './injuries.ts'
 
 export const WORKOUTS_A_WEEK = [2, 3, 4, 5, 6] as const
 
@@ -52,9 +51,7 @@ export function planPickerLine(workouts: number | null, focus: string, trainee?:
     const text = parts.filter(Boolean).join(' · ')
     return text && start + text
   }
-  return [line(chosen), line(usual, 'אם הבקשה לא אומרת אחרת: '), line(facts), injuryLines(trainee?.injuries)]
-    .filter(Boolean)
-    .join('\n')
+  return [line(chosen), line(usual, 'אם הבקשה לא אומרת אחרת: '), line(facts)].filter(Boolean).join('\n')
 }
 
 /** Names of a whole week's split. */

@@ -8,7 +8,7 @@ interface Asked {
   goal: string
   /** The names of the training days. */
   days: string[]
-  /** From `injuryLines`. */
+  /** From `injuryLines`. They end the prompt, because they outrank all of it. */
   injuries: string
   findings: Findings
   /** One line per exercise. */
@@ -50,7 +50,7 @@ export function photoPlanRules({
 ## המתאמן
 מין: ${isWoman ? 'אישה' : 'גבר'}
 מטרה: ${goal}
-ימי אימון בשבוע: ${days.length}${injuries && `\n${injuries}`}
+ימי אימון בשבוע: ${days.length}
 
 ## ניתוח שכבר נעשה
 ${weak.length ? `נקודות חלשות שצריכות יותר נפח שבועי: ${weak.join(', ')}` : 'אין חריגות מובהקות — תוכנית מאוזנת.'}${notes.length ? `\nהערות: ${notes.join(' ')}` : ''}
@@ -72,5 +72,5 @@ ${library.join('\n')}
 
 ## התשובה
 JSON תקין בלבד, בלי טקסט לפני או אחרי: רשימת ימים במבנה הזה.
-${JSON.stringify(example)}`
+${JSON.stringify(example)}${injuries && `\n\n## לפני הכול — הבריאות של המתאמן\n${injuries}`}`
 }

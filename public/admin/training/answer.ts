@@ -19,11 +19,13 @@ interface Question {
   pickerLine: string
   /** The default week. Empty if the request describes its own. */
   template: string
+  /** The trainee's injuries and declared illnesses. */
+  health: string
   files: readonly Attachment[]
 }
 
 export async function buildPlan(
-  { request, pickerLine, template, files }: Question,
+  { request, pickerLine, template, health, files }: Question,
   names: readonly LibraryExercise[],
 ): Promise<Day[]> {
   const prompt = buildPlanPrompt({
@@ -32,6 +34,7 @@ export async function buildPlan(
     templateSection: template && templateSection(template),
     exerciseList: buildExerciseList(names, request),
     hasFile: files.length > 0,
+    health,
   })
   return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה', PLAN_TOKENS), request)
 }

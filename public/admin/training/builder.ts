@@ -3,6 +3,7 @@
  */
 import { html, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
+import { injuryLines } from '../../../domain/training/injuries.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { hasCustomStructure, planPickerLine } from '../../../domain/training/plan-request.ts'
 import type { Build } from '../../shared/ai/builds.ts'
@@ -63,6 +64,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
     files,
     pickerLine: planPickerLine(workouts, focus, traineeRow.of(card) ?? undefined),
     template: hasCustomStructure(request) ? '' : defaultTemplate(),
+    health: injuryLines(traineeRow.of(card)?.injuries),
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
     say('Claude חושב...')

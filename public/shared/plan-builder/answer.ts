@@ -18,6 +18,8 @@ interface Question {
   /** The coach's default week. Empty if the request describes its own. */
   template: string
   isForPowerlifting: boolean
+  /** The trainee's injuries and declared illnesses. */
+  health: string
   files: readonly Attachment[]
 }
 
@@ -27,7 +29,7 @@ export interface BuiltPlan extends AnsweredPlan {
 }
 
 export async function buildPlan(
-  { request, pickerLine, template, isForPowerlifting, files }: Question,
+  { request, pickerLine, template, isForPowerlifting, health, files }: Question,
   library: readonly LibraryExercise[],
 ): Promise<BuiltPlan> {
   const prompt = buildPlanPrompt({
@@ -37,6 +39,7 @@ export async function buildPlan(
     exerciseList: buildExerciseList(library, request),
     hasFile: files.length > 0,
     isForPowerlifting,
+    health,
   })
   const content = withFiles(prompt, files)
   const { text, isCut } = await askAi({ max_tokens: PLAN_TOKENS, messages: [{ role: 'user', content }] })

@@ -3,6 +3,7 @@ import type { Answer } from '../../../backend/client/client.ts'
 import { PLAN_COST } from '../../../domain/credits.ts'
 import { counted } from '../../../domain/numbers.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
+import { injuryLines } from '../../../domain/training/injuries.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import {
   hasCustomStructure,
@@ -58,7 +59,8 @@ export function orderPlan<Delivered>(
   const { request, build, trainee, template, isForPowerlifting, working, library, deliver } = order
   const { text, files, workouts, focus } = request
   const pickerLine = planPickerLine(workouts, focus, trainee)
-  const question = { request: text.trim(), files, pickerLine, template, isForPowerlifting }
+  const health = injuryLines(trainee.injuries)
+  const question = { request: text.trim(), files, pickerLine, template, isForPowerlifting, health }
   const exercises = library()
   return buildFrom(request, { ...build, needs: exercises }, async (say, charge) => {
     say(working)
