@@ -77,6 +77,35 @@ test('a large body that does not arrive in time is refused, and leaves no file',
   await rm(dataDir, { recursive: true })
 })
 
+test('a slow upload goes on while something of it arrives, and the oldest of very many makes room', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'bodies-'))
+  const limit = new MemoryLimit(100 * MB, MB)
+  const patient = { dataDir, person: null, patience: 60_000 }
+  /** Sends an eighth of a body after the other, and then ends it or falls silent. */
+  const send = (eighths: number, silence: number) => {
+    let sent = 0
+    const slow = new ReadableStream({
+      async pull(body) {
+        if (sent === eighths) return eighths === 8 ? body.close() : new Promise(() => {})
+        await wait(100)
+        body.enqueue(new Uint8Array(MB / 8).fill(32))
+        sent++
+      },
+    })
+    const headers = { 'content-length': `${MB}` }
+    const sending = { method: 'POST', headers, body: slow, duplex: 'half' } as RequestInit
+    return limit
+      .run(new Request('http://server/', sending), { ...patient, silence }, async (text) => text.length)
+      .catch((error) => error.status)
+  }
+  expect(await Promise.all([send(8, 400), send(2, 400)])).toEqual([MB, 408])
+  const first = send(0, 60_000)
+  const others = Array.from({ length: 500 }, () => send(0, 2000))
+  expect(await Promise.race([first, ...others])).toBe(429)
+  await Promise.all(others)
+  await rm(dataDir, { recursive: true })
+})
+
 test('an upload that hangs delays nothing else of the same person, and one that was cut off is refused', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'bodies-'))
   const limit = new MemoryLimit(MB, MB)

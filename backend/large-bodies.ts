@@ -26,6 +26,8 @@ import { discard, receive, TooLarge, takeText } from './storage/disk.ts'
 const SMALL = 64 * KB
 /** How many large bodies may wait when another visitor sends one. */
 const MOST_WAITING = 100
+/** How many large bodies of visitors may be arriving. They fill the disk until they are complete. */
+const MOST_ARRIVING = 500
 /** How many large bodies of one person are received or processed at once. Those that never arrive count too. */
 const MOST_AT_ONCE = 10
 
@@ -37,12 +39,16 @@ interface Sender {
   longest?: number
   /** How long the body may take to arrive, in ms. */
   patience?: number
+  /** How long nothing of it may arrive, in ms. By default, as long as `patience`. */
+  silence?: number
 }
 
 export class MemoryLimit {
   private readonly all: Limiter
   private readonly people: PersonalLimiters
   private readonly requests = new PersonalLimiters(MOST_AT_ONCE)
+  /** Ends a visitor's upload. The oldest is first. */
+  private readonly arriving = new Set<AbortController>()
 
   /**
    * `size` is the total capacity and `share` the most that one person may use of it, both in bytes. A body longer than
@@ -58,18 +64,14 @@ export class MemoryLimit {
 
   /** Reads the body, and does the work with its text once there is room for it. */
   async run<T>(request: Request, sender: Sender, work: (body: string) => Promise<T>): Promise<T> {
-    const { dataDir, person, longest = LONGEST, patience = LONGEST_WAIT } = sender
+    const { dataDir, person, longest = LONGEST } = sender
     const length = lengthOf(request, longest)
     if (length > longest) throw tooLong()
     if (length <= SMALL) return work(await textIn(request, longest))
 
     const runLarge = async () => {
       const id = randomUUID()
-      const time = AbortSignal.timeout(patience)
-      const size = await receive(dataDir, id, request.body, longest, time).catch((error) => {
-        if (time.aborted) throw tooSlow()
-        throw error instanceof TooLarge ? tooLong() : refusalIfCutOff(error)
-      })
+      const size = await this.receive(request, sender, id, longest)
       // If the sender left while the request waited, the body ends early without an error.
       if (size < lengthOf(request, 0)) {
         await discard(dataDir, id)
@@ -92,6 +94,35 @@ export class MemoryLimit {
     }
     if (person === null && this.all.waiting >= MOST_WAITING) throw crowded()
     return this.requests.run(person, runLarge)
+  }
+
+  /** Writes the body to disk and returns its size. */
+  private async receive(request: Request, sender: Sender, id: string, longest: number): Promise<number> {
+    const { dataDir, person, patience = LONGEST_WAIT, silence = patience } = sender
+    const end = new AbortController()
+    const tooLate = setTimeout(() => end.abort(tooSlow()), patience)
+    const tooSilent = setTimeout(() => end.abort(tooSlow()), silence)
+    const heard = new TransformStream<Uint8Array, Uint8Array>({
+      transform(part, body) {
+        tooSilent.refresh()
+        body.enqueue(part)
+      },
+    })
+    if (person === null) {
+      this.arriving.add(end)
+      const [oldest] = this.arriving
+      if (this.arriving.size > MOST_ARRIVING) oldest!.abort(crowded())
+    }
+    try {
+      return await receive(dataDir, id, request.body?.pipeThrough(heard) ?? null, longest, end.signal)
+    } catch (error) {
+      if (end.signal.aborted) throw end.signal.reason
+      throw error instanceof TooLarge ? tooLong() : refusalIfCutOff(error)
+    } finally {
+      this.arriving.delete(end)
+      clearTimeout(tooLate)
+      clearTimeout(tooSilent)
+    }
   }
 }
 

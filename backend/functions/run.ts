@@ -1,7 +1,15 @@
 /** Runs a server function: admits the caller, reads the body, and turns the function's result into a response. */
 import { type Call, dataOf, type ServerFunction } from '../../functions/function.ts'
 import type { Backend } from '../backend.ts'
-import { KB, lengthOf, MB, MOST_VALUES_OF_VISITORS, refuseManyValues, SLOWEST_UPLOAD } from '../body.ts'
+import {
+  KB,
+  LONGEST_WAIT,
+  lengthOf,
+  MB,
+  MOST_VALUES_OF_VISITORS,
+  refuseManyValues,
+  SLOWEST_UPLOAD,
+} from '../body.ts'
 import { photosLimit, visitorsLimit } from '../large-bodies.ts'
 import { PersonalLimiters } from '../limiter.ts'
 import { logOf } from '../log.ts'
@@ -29,7 +37,8 @@ export function runnerOf(backend: Backend): Runner {
       const admission = await admit(serverFunction, request, backend.settings, sb)
       if (admission instanceof Response) return admission
       const { caller } = admission
-      // Anybody with an email address can sign in. Only coaches and trainees may send long bodies, and take longer to send.
+      // Anybody with an email address can sign in. Of signed-in people, only coaches and trainees may send long bodies, and
+      // take longer to send. Visitors may too: they send photos with a questionnaire.
       const isLong = !!caller && lengthOf(request, Number.POSITIVE_INFINITY) > MOST_OF_STRANGERS
       const isMember = isLong && (await dataOf(sb.rpc('is_member', { p_email: caller })))
       const longest = isLong && !isMember ? MOST_OF_STRANGERS : (serverFunction.megabytes ?? 1) * MB
@@ -37,7 +46,8 @@ export function runnerOf(backend: Backend): Runner {
         dataDir: backend.settings.dataDir,
         person: caller,
         longest,
-        patience: isMember ? SLOWEST_UPLOAD : undefined,
+        patience: isMember || !caller ? SLOWEST_UPLOAD : undefined,
+        silence: caller ? undefined : LONGEST_WAIT,
       }
       const limit = caller ? photosLimit : visitorsLimit
       return await limit.run(request, sender, (body) =>

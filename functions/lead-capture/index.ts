@@ -5,7 +5,7 @@ import { startOf } from '../jobs/names.ts'
 
 export default {
   admits: 'everyone',
-  perHour: 10,
+  perHour: 100, // a mobile carrier puts hundreds of phones behind one address
   async answer({ sb, settings, bodyOrEmpty: body }) {
     const coach = settings.brandCoach
     if (!coach) throw new Error('BRAND_COACH is not set: nobody would see this lead')
