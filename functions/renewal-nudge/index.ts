@@ -7,6 +7,7 @@ import type { Answer, Client } from '../../backend/client/client.ts'
 import { addDays, daysBetween, isFrozen } from '../../domain/calendar.ts'
 import { hasAutoRenewal, hasPeriod } from '../../domain/coaching-period.ts'
 import { type IsraelDay, israelToday } from '../../domain/israel-day.ts'
+import { pricePerMonth, readPrices } from '../../domain/prices.ts'
 import { sumText } from '../../domain/sums.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { workingCoaches } from '../jobs/coaches.ts'
@@ -28,7 +29,7 @@ const trainees = ({ call: { sb } }: Run) =>
   sb
     .from('clients')
     .select(
-      'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,auto_renew,plan_type,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push',
+      'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,auto_renew,plan_type,subscription_price,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push',
     )
 
 type Trainee = NonNullable<Awaited<ReturnType<typeof trainees>>['data']>[number]
@@ -202,12 +203,28 @@ async function tellEnded(run: Run): Promise<number> {
   const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
   return tellEach(run, open, async (trainee) => {
     const end = trainee.coaching_end!
+    const bell = { reason: 'period_ended', coaching_end: end }
+    if (await hasPaidAhead(run, trainee)) {
+      run.plan.push({ step: 'ended', email: trainee.email, skip: 'paid ahead' })
+      await tellOnce(run.call, trainee, 'period_end_push', end, () =>
+        ringBell(run, trainee, { ...bell, is_paid: true }),
+      )
+      return null
+    }
     run.plan.push({ step: 'ended', email: trainee.email, coaching_end: end, title, body })
     return tellOnce(run.call, trainee, 'period_end_push', end, async () => {
       await notify(run, trainee, title, body, `${title}. ${body}`)
-      await ringBell(run, trainee, { reason: 'period_ended', coaching_end: end })
+      await ringBell(run, trainee, bell)
     })
   })
+}
+
+/** Returns whether the trainee's credit covers the next month. Then only the coach has something to do. */
+async function hasPaidAhead({ call: { sb } }: Run, trainee: Trainee): Promise<boolean> {
+  const { email, coach_email, subscription_price, plan_type } = trainee
+  const seller = await read(sb.from('coaches').select('plan_prices').eq('email', coach_email!).maybeOne())
+  const price = pricePerMonth(subscription_price, plan_type, readPrices(seller?.plan_prices))
+  return price !== null && price + (await debtOf(sb, email, coach_email!)) < 1
 }
 
 /** Leaves out self-serve trainees, applicants, and people who haven't agreed to the coach who added them. */

@@ -144,6 +144,34 @@ test('tells trainees that a new month was charged if they owe that coach money, 
   expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
 })
 
+test('whoever has paid for the next month isn’t asked for money when the period ends, but the coach hears of it', async () => {
+  const ended = { coaching_end: addDays(ymd, -1), plan_type: 'ליווי חודשי' }
+  const people: Record<string, [object, number]> = {
+    'by-price-list': [{}, 700],
+    free: [{ subscription_price: 0 }, 0],
+    'paid-ahead': [{ subscription_price: 850 }, 850],
+    'paid-in-part': [{ subscription_price: 850 }, 400],
+  }
+  await db.sql`update coaches set plan_prices = '{"ליווי חודשי": 700}' where email = ${coach}`
+  for (const [name, [more, amount]] of Object.entries(people)) {
+    await add(name, { ...ended, ...more })
+    await db.sql`update client_payments set is_let_go = true where client_email = ${address(name)}`
+    const payment = { type: 'payment', client_email: address(name), coach_email: coach, amount }
+    await db.sql`insert into client_debt_transactions ${db.sql({ ...payment, for_months: [] })}`
+  }
+  expect(await run()).toContain(counts(0, 0, 0, 0, 1, 1))
+  expect(await told()).toEqual([expect.stringMatching(/^paid-in-part: .*הסדר את התשלום/)])
+  const bells =
+    await db.sql`select client_email, data -> 'is_paid' as paid from coach_notifications order by 1`
+  expect(bells.map(({ client_email, paid }) => [client_email.split('@')[0], paid])).toEqual([
+    ['by-price-list', true],
+    ['free', true],
+    ['paid-ahead', true],
+    ['paid-in-part', null],
+  ])
+  expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
+})
+
 test('a trainee who can’t be told now is told by the next run, and holds up nobody else', async () => {
   for (const name of ['a', 'b']) await add(name, { coaching_end: ymd })
   await db.sql`alter table messages add constraint nothing_for_a check (client_email <> ${db.sql.unsafe(`'${address('a')}'`)})`

@@ -17,6 +17,11 @@ test.each([
     '⏳ הליווי מסתיים ב-5.1.2027',
   ],
   [
+    { kind: 'renewal_due', reason: 'period_ended', is_paid: true, coaching_end: '2027-01-05' },
+    'דנה לוי',
+    '🔴 תקופת הליווי הסתיימה ב-5.1.2027 — החודש הבא כבר שולם, אפשר לחדש',
+  ],
+  [
     { kind: 'renewal_due', reason: 'low_card', sessions_remaining: 1 },
     'דנה לוי',
     '🎫 נשאר אימון אחד בכרטיסייה',

@@ -109,14 +109,15 @@ function pace({ est_min, pace_ok, over_min }: Data): unknown {
 }
 
 /** Names days by their date: "tomorrow" would be wrong on the next day. */
-function renewal({ reason, coaching_end, sessions_remaining }: Data): string {
+function renewal({ reason, coaching_end, is_paid, sessions_remaining }: Data): string {
   const end = /^\d{4}-\d\d-\d\d/.test(text(coaching_end)) ? ` ב-${date(text(coaching_end).slice(0, 10))}` : ''
   if (reason === 'low_card') {
     const left = count(sessions_remaining)
     if (left <= 0) return '🎫 הכרטיסייה נגמרה — הזמן לחדש'
     return left === 1 ? '🎫 נשאר אימון אחד בכרטיסייה' : `🎫 נשארו ${left} אימונים בכרטיסייה`
   }
-  if (reason === 'period_ended') return `🔴 תקופת הליווי הסתיימה${end}`
+  if (reason === 'period_ended')
+    return `🔴 תקופת הליווי הסתיימה${end}${is_paid ? ' — החודש הבא כבר שולם, אפשר לחדש' : ''}`
   return `⏳ הליווי מסתיים${end || ' בקרוב'}`
 }
 
