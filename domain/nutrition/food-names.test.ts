@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findFood, isObviousMatch, suggestedFoods } from './food-names.ts'
+import { findFood, isObviousMatch, suggestedFoods, typedFood } from './food-names.ts'
 import { rowFood } from './foods.ts'
 
 const row = (id: number, name: string, calories = 100) =>
@@ -56,6 +56,9 @@ test.each([
   ['ביצה עם גבינה', undefined],
   ['פיתה בצל', undefined],
   ['סלמון מעושן', undefined],
+  ['דג צהוב', undefined],
+  ['בשר שמן', undefined],
+  ['גבינת סויה', undefined],
   ['חמאת קשיו', undefined],
   ['חלב סויה', undefined],
   ['שמנת', undefined],
@@ -74,6 +77,26 @@ test.each([
 ])('%j finds %j', (name, found) => {
   expect(findFood(name, foods)?.name).toBe(found)
   expect(findFood(name, [])).toBeNull()
+})
+
+test('a general name has the values of a typical food, but keeps its name', () => {
+  const protein = listed('גבינה לבנה 3%', 'לבן 3%', 'אבקת חלבון ויי', 'אמנון לפני בישול')
+  for (const find of [findFood, typedFood]) {
+    expect(find('אבקת חלבון', protein)).toEqual({ ...protein[2], id: 0, name: 'אבקת חלבון' })
+    expect(find('דגים לבנים', protein)).toEqual({ ...protein[3], id: 0, name: 'דג לבן' })
+    expect(find('אבקת חלבון', [...protein, row(-9, 'אבקת חלבון')])?.id).toBe(-9)
+    expect(find('אבקת חלבון טבעונית', protein)).toBeNull()
+  }
+})
+
+test("a coach's own food is found by its whole name only", () => {
+  const own = row(-1, 'גבינה צהובה טבעונית')
+  const cheeses = [own, ...listed('גבינה לבנה', 'גבינה צהובה 9%')]
+  for (const find of [findFood, typedFood]) {
+    const found = (name: string) => find(name, cheeses)?.name
+    expect(['גבינה', 'גבינה צהובה'].map(found)).toEqual(['גבינה לבנה', 'גבינה צהובה 9%'])
+    expect(find('גבינה  צהובה טבעונית', cheeses)).toBe(own)
+  }
 })
 
 test('the same name comes first, then cooked foods, then names with the words in any order', () => {

@@ -76,8 +76,16 @@ export function meansSame(one: string, other: string): boolean {
   return first !== ' ' && second !== ' ' && (first.startsWith(second) || second.startsWith(first))
 }
 
-/** General words that may precede a food's name without changing the food. "Soup" or "salad" would change it. */
-const KINDS = new Set(wordsOf('דג סטייק פילה חזה בשר גבינה אגוז זרעים גרעינים').map(({ root }) => root))
+/**
+ * General words that may precede a food's name without changing the food: for fish and meat, cheese, nuts, and seeds.
+ * "Soup" or "salad" would change it.
+ */
+const KINDS = new Map(
+  ['דג סטייק פילה חזה בשר', 'גבינה', 'אגוז', 'זרעים גרעינים'].flatMap((alike, kind) =>
+    wordsOf(alike).map(({ root }) => [root, kind]),
+  ),
+)
+const kindOf = (word: Word | undefined) => KINDS.get(word?.root ?? '')
 
 const firstBeyondKind = (words: readonly Word[]) =>
   Math.max(
@@ -97,11 +105,26 @@ interface Named {
   rank: number
 }
 
+/** General names, and the foods whose values they have. The name stays: protein powder may be vegan, whey isn't. */
+const GENERAL: [name: string, like: string][] = [
+  ['אבקת חלבון', 'אבקת חלבון ויי'],
+  ['דג לבן', 'אמנון לפני בישול'],
+  ['פילה דג לבן', 'אמנון לפני בישול'],
+  ['בשר טחון רזה', 'בקר טחון 5% לפני בישול'],
+]
+
+/** Own foods match only by their whole name: for "גבינה", nobody means the vegan cheese that they have added. */
+const isOwn = ({ id }: Food): boolean => id < 0
+
 interface Names {
   written: ReadonlyMap<string, Food>
   keys: ReadonlyMap<string, Food>
   roots: ReadonlyMap<string, Food>
+  /** The foods for `GENERAL`, by the roots of its names. */
+  general: ReadonlyMap<string, Food>
   all: readonly Named[]
+  /** Without own foods. */
+  listed: readonly Named[]
 }
 
 const namesOf = onFirstUseFor((foods: Foods): Names => {
@@ -128,7 +151,15 @@ const namesOf = onFirstUseFor((foods: Foods): Names => {
       ({ roots }) => roots,
       ({ plain }) => plain,
     ),
+    general: new Map(
+      GENERAL.flatMap(([name, like]) => {
+        const key = joined(wordsOf(name))
+        const food = foods.find((food) => food.name === like)
+        return food && !all.some(({ roots }) => roots === key) ? [[key, { ...food, id: 0, name }]] : []
+      }),
+    ),
     all,
+    listed: all.filter(({ food }) => !isOwn(food)),
   }
 })
 
@@ -150,6 +181,10 @@ function namedOf(food: Food, index: number): Named {
 /** Returns the first food with exactly this name. */
 export const foodNamed = (name: string, foods: Foods): Food | null => namesOf(foods).written.get(name) ?? null
 
+/** Returns the food for a general name, such as "white fish". */
+export const generalFood = (name: string, foods: Foods): Food | null =>
+  namesOf(foods).general.get(joined(wordsOf(name))) ?? null
+
 /**
  * Finds the food that a name means. Prefers the same name, then a more specific one (for "עוף"), then a slightly less
  * specific one (for "פיתה מלאה קטנה"). Returns null when unsure, because a wrong food would give wrong values.
@@ -159,14 +194,26 @@ export function findFood(name: string | null | undefined, foods: Foods): Food | 
   const exact = names.keys.get(normalFoodName(name))
   if (exact) return exact
   const words = wordsOf(name ?? '')
-  const kindless = words.slice(firstBeyondKind(words))
-  return foodCalled(words, names) ?? (kindless.length < words.length ? foodCalled(kindless, names) : null)
+  return generalFood(name ?? '', foods) ?? foodCalled(words, names) ?? foodWithoutKind(words, names)
 }
 
-function foodCalled(words: readonly Word[], { roots, all }: Names): Food | null {
+/** Finds "אנטריקוט" for "סטייק אנטריקוט". What follows the kind must name the food: "דג לבן" is no white cheese. */
+function foodWithoutKind(words: readonly Word[], names: Names): Food | null {
+  const start = firstBeyondKind(words)
+  const named = words[start]
+  if (!start || !named || DESCRIBES.test(named.root)) return null
+  const found = foodCalled(words.slice(start), names)
+  const [first] = wordsOf(found?.name ?? '')
+  return first?.root === named.root || kindOf(first) === kindOf(words[0]) ? found : null
+}
+
+/** Words that describe a food and also begin the names of others, such as soured milk and oil. */
+const DESCRIBES = /^(לבנ|שמנ|מעורב|טבע|פרוס)$/
+
+function foodCalled(words: readonly Word[], { roots, all, listed }: Names): Food | null {
   if (!words.length) return null
   const asked = ` ${joined(words)} `
-  const saysMore = all.filter((named) => ` ${named.roots} `.includes(asked))
+  const saysMore = listed.filter((named) => ` ${named.roots} `.includes(asked))
   return roots.get(joined(words)) ?? nearest(words, saysMore)[0] ?? saysLess(words, all)
 }
 
@@ -216,7 +263,11 @@ export function isObviousMatch(typed: string, food: Food): boolean {
  * suggestion, if it has all typed words. So "חזה עוף" is the cooked one here, although older menus mean the raw one.
  */
 export function typedFood(typed: string, foods: Foods): Food | null {
-  const [first] = searchFoods(typed, foods)
+  const general = generalFood(typed, foods)
+  if (general) return general
+  const found = searchFoods(typed, foods)
+  const whole = joined(wordsOf(typed))
+  const first = found.find((food) => !isOwn(food) || joined(wordsOf(food.name)) === whole) ?? found[0]
   if (!first || !isObviousMatch(typed, first)) return null
   const roots = wordsOf(first.name).map(({ root }) => root)
   return wordsOf(typed).every(({ root }) => roots.includes(root)) ? first : null

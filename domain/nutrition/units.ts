@@ -2,7 +2,7 @@
  * Household units, because trainees don't weigh their food: the weight of a spoon, slice or piece of each food, the
  * units' plurals, and the parsing of written amounts.
  */
-import { foodNamed, meansSame, normalFoodName, withoutState } from './food-names.ts'
+import { foodNamed, generalFood, meansSame, normalFoodName, withoutState } from './food-names.ts'
 import type { Food, Foods } from './foods.ts'
 
 export interface Unit {
@@ -131,7 +131,7 @@ export const unitDisplay = (name: string, count: number): string =>
 
 /** Returns the units for a food, grams first. */
 export function getUnitsForFood(name: string, foods: Foods): readonly Unit[] {
-  const units = unitsOf(name, foodNamed(name, foods))
+  const units = unitsOf(name, foodNamed(name, foods) ?? generalFood(name, foods))
   return units.length ? [GRAM, ...units] : GENERIC_UNITS
 }
 
