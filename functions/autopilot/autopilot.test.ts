@@ -248,6 +248,30 @@ test('the AI knows of injuries, and a line break in a name can’t start a rule 
   expect(ai.sent[0]!.body.system).toContain('\n| ברך שמאל\n')
 })
 
+test('the AI knows what the trainee has declared last about their health, but not what an earlier coach was told', async () => {
+  const sign = (signed_at: string, answers: Record<string, string>) =>
+    db.sql`insert into signed_documents ${db.sql({
+      client_email: trainee,
+      doc_type: 'health_declaration',
+      answers: db.sql.json(answers),
+      signed_at,
+    })}`
+  const toldAI = async () => {
+    ai.reset()
+    await write('מה לאכול?')
+    await twoMinutesPass()
+    await run()
+    return String(ai.sent[0]!.body.system).match(/^\| .*\?$/gm)
+  }
+  await db.sql`update clients set agreed_at = '2026-03-01' where email = ${trainee}`
+  await sign('2026-02-01', { 'מחלת לב?': 'כן' })
+  expect(await toldAI()).toBeNull()
+  await sign('2026-03-02', { 'ניתוח?': 'כן', 'הריון?': 'לא' })
+  expect(await toldAI()).toEqual(['| ניתוח?'])
+  await sign('2026-04-02', { 'ניתוח?': 'לא', 'הריון?': 'כן', 'סוכרת?': 'כן' })
+  expect(await toldAI()).toEqual(['| הריון?', '| סוכרת?'])
+})
+
 test('a conversation starts and ends with the trainee’s words, and names what the AI can’t see', () => {
   const line = (sender_email: string, content: string | null, file_name: string | null = null) => ({
     sender_email,

@@ -14,6 +14,7 @@ import { targetsOfDay } from '../../domain/nutrition/targets.ts'
 import { peakDayOn, peakTargets } from '../../domain/peak-week.ts'
 import { asData } from '../../domain/prompt-data.ts'
 import { injuryLines } from '../../domain/training/injuries.ts'
+import { declaredBy } from '../jobs/declared.ts'
 import { traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { conversationOf } from './conversation.ts'
@@ -37,7 +38,7 @@ export const readTrainee = (sb: Client, email: string) =>
     sb
       .from('clients')
       .select(
-        'email,name,gender,goal,client_type,injuries,target_calories,target_protein,target_carbs,target_fat',
+        'email,name,gender,goal,client_type,agreed_at,injuries,target_calories,target_protein,target_carbs,target_fat',
       )
       .eq('email', email)
       .one(),
@@ -53,42 +54,44 @@ export async function requestFor(
   const { coach_email: coach, client_email: trainee } = item
   const question = item.message_text ?? ''
   const { ymd: today } = israelToday()
-  const [coachRow, plan, menu, workout, lines, eaten, library, reference, peakWeek] = await Promise.all([
-    read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
-    read(sb.from('training_plans').select('plan').eq('client_email', trainee).maybeOne()),
-    read(sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', trainee).maybeOne()),
-    read(sb.from('workout_logs').select('id').eq('client_email', trainee).eq('log_date', today).limit(1)),
-    read(
-      sb
-        .from('messages')
-        .select('sender_email,content,file_url,file_name')
-        .eq('coach_email', coach)
-        .eq('client_email', trainee)
-        .order('created_at', 'desc')
-        .order('id', 'desc')
-        .limit(NEWEST),
-    ),
-    read(
-      sb
-        .from('food_logs')
-        .select('food_name,grams,calories,protein,carbs,fat')
-        .eq('client_email', trainee)
-        .eq('log_date', today)
-        .order('id')
-        .limit(MOST_EATEN),
-    ),
-    readLibrary(),
-    isAboutFood(question) ? referenceFor(sb, question) : [],
-    person.goal === 'peak_week'
-      ? read(
-          sb
-            .from('peak_week_plans')
-            .select('peak_week_start,stage_date,days')
-            .eq('client_email', trainee)
-            .maybeOne(),
-        )
-      : null,
-  ])
+  const [coachRow, plan, menu, workout, lines, eaten, library, reference, peakWeek, declared] =
+    await Promise.all([
+      read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
+      read(sb.from('training_plans').select('plan').eq('client_email', trainee).maybeOne()),
+      read(sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', trainee).maybeOne()),
+      read(sb.from('workout_logs').select('id').eq('client_email', trainee).eq('log_date', today).limit(1)),
+      read(
+        sb
+          .from('messages')
+          .select('sender_email,content,file_url,file_name')
+          .eq('coach_email', coach)
+          .eq('client_email', trainee)
+          .order('created_at', 'desc')
+          .order('id', 'desc')
+          .limit(NEWEST),
+      ),
+      read(
+        sb
+          .from('food_logs')
+          .select('food_name,grams,calories,protein,carbs,fat')
+          .eq('client_email', trainee)
+          .eq('log_date', today)
+          .order('id')
+          .limit(MOST_EATEN),
+      ),
+      readLibrary(),
+      isAboutFood(question) ? referenceFor(sb, question) : [],
+      person.goal === 'peak_week'
+        ? read(
+            sb
+              .from('peak_week_plans')
+              .select('peak_week_start,stage_date,days')
+              .eq('client_email', trainee)
+              .maybeOne(),
+          )
+        : null,
+      declaredBy(sb, person),
+    ])
   const onCard = valuesFrom((value) => person[`target_${value}`] ?? 0)
   const meals = { plan: stripNonMeals(menu?.plan).plan, day_targets: readDayTargets(menu?.day_targets) }
   const targetsOn = (kind: DayKind) =>
@@ -100,6 +103,7 @@ export async function requestFor(
     gender: person.gender,
     goal: person.goal,
     injuries: injuryLines(person.injuries),
+    declared,
     plan: planLines(plan?.plan),
     menu: menuLines(menu?.plan),
     foodToday: foodTodayText(eaten, targetsOn('training'), workout.length ? null : targetsOn('rest')),

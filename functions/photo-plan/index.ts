@@ -7,6 +7,7 @@ import { injuryLines } from '../../domain/training/injuries.ts'
 import { type Call, FunctionError, type ServerFunction, text } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
 import { countAiRequest } from '../jobs/ai-use.ts'
+import { declaredBy } from '../jobs/declared.ts'
 import { read } from '../jobs/read.ts'
 import { traineeFor } from '../jobs/trainee.ts'
 import { readPlan } from './answer.ts'
@@ -23,7 +24,8 @@ export default {
     const { body, sb } = call
     const photos = body.images
     if (!Array.isArray(photos) || !photos.length) throw new FunctionError(400, 'no images')
-    const { injuries } = await traineeFor(call, body.client_email)
+    const trainee = await traineeFor(call, body.client_email)
+    const declared = await declaredBy(sb, trainee)
     const library = await exercisesOf(sb)
     await countAiRequest(call)
 
@@ -33,7 +35,7 @@ export default {
       isWoman,
       goal: text(body.goal) || 'recomp',
       days: splitSkeleton(numberOf(body.days), isWoman),
-      injuries: injuryLines(injuries),
+      health: [injuryLines(trainee.injuries), declared].filter(Boolean).join('\n\n'),
       findings,
       library: [...library.values()],
     })

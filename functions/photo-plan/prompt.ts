@@ -8,8 +8,8 @@ interface Asked {
   goal: string
   /** The names of the training days. */
   days: string[]
-  /** From `injuryLines`. They end the prompt, because they outrank all of it. */
-  injuries: string
+  /** From `injuryLines` and `declaredLines`. They end the prompt, because they outrank all of it. */
+  health: string
   findings: Findings
   /** One line per exercise. */
   library: string[]
@@ -22,7 +22,7 @@ export function photoPlanRules({
   isWoman,
   goal,
   days,
-  injuries,
+  health,
   findings: { weak, notes },
   library,
 }: Asked): string {
@@ -72,5 +72,5 @@ ${library.join('\n')}
 
 ## התשובה
 JSON תקין בלבד, בלי טקסט לפני או אחרי: רשימת ימים במבנה הזה.
-${JSON.stringify(example)}${injuries && `\n\n## לפני הכול — הבריאות של המתאמן\n${injuries}`}`
+${JSON.stringify(example)}${health && `\n\n## לפני הכול — הבריאות של המתאמן\n${health}`}`
 }

@@ -1,25 +1,27 @@
 /** Asks the AI for a list. */
 import { readJsonList } from '../../domain/read-json.ts'
-import { askAi } from '../shared/ai/ask-ai.ts'
+import { type AiRequest, askAi } from '../shared/ai/ask-ai.ts'
 
 const MAX_TOKENS = 4096
 
 /** Returns undefined if the answer contains no list. Throws if the list is broken. */
 export async function askForList(
-  content: string | object[],
+  about: AiRequest['about'],
+  content: AiRequest['messages'][number]['content'],
   max_tokens = MAX_TOKENS,
 ): Promise<unknown[] | undefined> {
-  const { text } = await askAi({ max_tokens, messages: [{ role: 'user', content }] })
+  const { text } = await askAi({ about, max_tokens, messages: [{ role: 'user', content }] })
   return readJsonList(text)
 }
 
 /** Asks for a plan or a menu. Its errors are readable for the owner. `isEmpty` is the error for an empty list. */
 export async function buildList(
+  about: string,
   content: string | object[],
   isEmpty: string,
   max_tokens?: number,
 ): Promise<unknown[]> {
-  const list = await askForList(content, max_tokens).catch((error) => {
+  const list = await askForList(about, content, max_tokens).catch((error) => {
     if (error instanceof SyntaxError) return undefined // cut off or broken: the error says nothing more helpful
     throw error
   })

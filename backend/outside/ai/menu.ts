@@ -102,5 +102,5 @@ export const secondMenu: Kind = {
 export const correction: Kind = {
   of: 'menu',
   begins: 'התפריט הבא חורג מיעדי המאקרו',
-  answer: ({ text }) => fittedMenu(JSON.parse(text.slice(text.indexOf('\n['))), targetsIn(text)),
+  answer: ({ text }) => fittedMenu(JSON.parse(/\n(\[.*)/.exec(text)![1]!), targetsIn(text)),
 }

@@ -6,15 +6,24 @@ import { buildList } from '../ask-for-list.ts'
 import { menuFrom, menuPrompt } from './prompt.ts'
 
 interface Question extends Omit<Asked, 'hasFile'> {
+  /** The trainee's email. */
+  about: string
   files: readonly Attachment[]
 }
 
 export type AnsweredMenu = ReturnType<typeof menuFrom>
 
 /** `foods` may be offered as alternatives. */
-export async function buildMenu({ files, ...question }: Question, foods: Foods): Promise<AnsweredMenu> {
+export async function buildMenu(
+  { about, files, ...question }: Question,
+  foods: Foods,
+): Promise<AnsweredMenu> {
   const asked = { ...question, hasFile: files.length > 0 }
-  const menu = menuFrom(await buildList(withFiles(menuPrompt(asked), files), 'תפריט ריק'), asked, foods)
+  const menu = menuFrom(
+    await buildList(about, withFiles(menuPrompt(asked), files), 'תפריט ריק'),
+    asked,
+    foods,
+  )
   if (!menu.plan.length) throw new Error('תפריט ריק')
   return menu
 }

@@ -53,6 +53,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
   const menu = menuOf(card)
   const { goal, ...targets } = menu.page.targets()
   const question = {
+    about: card.email,
     request,
     files: box.files,
     weight: formOf(card).typed.current_weight,

@@ -54,7 +54,7 @@ async function addWithAi(library: AnyLibrary, ai: Asked, opening: object): Promi
   const built = await buildFrom(box, buildOf(library), async (say) => {
     say('Claude בונה רשימה...')
     const content = withFiles(ai.prompt(request), box.files)
-    const list = await askForList(content)
+    const list = await askForList(null, content)
     if (!list) throw new Error('המודל לא החזיר JSON תקין — נסה שוב')
     const added = ai.read(list)
     if (!added.length) throw new Error('רשימה ריקה')

@@ -15,6 +15,8 @@ import { buildList } from '../ask-for-list.ts'
 import { newConsoleExercise, toEditorDays } from './stored-days.ts'
 
 interface Question {
+  /** The trainee's email. */
+  about: string
   request: string
   pickerLine: string
   /** The default week. Empty if the request describes its own. */
@@ -25,7 +27,7 @@ interface Question {
 }
 
 export async function buildPlan(
-  { request, pickerLine, template, health, files }: Question,
+  { about, request, pickerLine, template, health, files }: Question,
   names: readonly LibraryExercise[],
 ): Promise<Day[]> {
   const prompt = buildPlanPrompt({
@@ -36,7 +38,7 @@ export async function buildPlan(
     hasFile: files.length > 0,
     health,
   })
-  return daysOf(await buildList(withFiles(prompt, files), 'תוכנית ריקה', PLAN_TOKENS), request)
+  return daysOf(await buildList(about, withFiles(prompt, files), 'תוכנית ריקה', PLAN_TOKENS), request)
 }
 
 /**

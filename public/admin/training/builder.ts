@@ -60,6 +60,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
   const request = text.trim()
   if (!request) return showMessageIn(box, 'יש לתאר את התוכנית קודם', 'err')
   const question = {
+    about: card.email,
     request,
     files,
     pickerLine: planPickerLine(workouts, focus, traineeRow.of(card) ?? undefined),

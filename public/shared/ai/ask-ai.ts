@@ -1,7 +1,14 @@
 /** Sends requests to the AI and reads its answers. */
+import { declaredLines } from '../../../domain/declared-health.ts'
+import { sb } from '../../backend.ts'
 import { aiFetch } from '../../session/session.ts'
 
 export interface AiRequest {
+  /**
+   * The email of the trainee whom the answer is for, or null if it is for nobody. The AI is told what they have declared
+   * about their health.
+   */
+  about: string | null
   max_tokens: number
   system?: string
   messages: { role: 'user' | 'assistant'; content: string | object[] }[]
@@ -9,9 +16,36 @@ export interface AiRequest {
 
 const MODEL = 'claude-sonnet-4-6'
 
-/** Returns the raw response, for callers with their own message for each kind of failure. */
-export const sendToAi = (request: AiRequest, seconds?: number): Promise<Response> =>
-  aiFetch('', { body: JSON.stringify({ model: MODEL, ...request }), seconds })
+/**
+ * Returns the raw response, for callers with their own message for each kind of failure. Throws if there is none, or if
+ * the trainee's health declaration failed to load: advice that doesn't consider it may harm them.
+ */
+export async function sendToAi({ about, ...request }: AiRequest, seconds?: number): Promise<Response> {
+  const health = about ? await healthOf(about) : ''
+  return aiFetch('', {
+    body: JSON.stringify({ model: MODEL, ...(health ? withLastWord(request, health) : request) }),
+    seconds,
+  })
+}
+
+/** Loaded for each request, because the trainee may have signed again since the page was opened. */
+async function healthOf(email: string): Promise<string> {
+  const signed = sb.from('signed_documents').select('answers').eq('client_email', email)
+  const newest = signed.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
+  const { data, error } = await newest
+  if (error) throw new Error(error.message)
+  return declaredLines(data[0]?.answers)
+}
+
+/** Adds a text at the end of the instructions: they are the system text, or else the last message. */
+function withLastWord(request: Omit<AiRequest, 'about'>, text: string): Omit<AiRequest, 'about'> {
+  const { system, messages } = request
+  if (system) return { ...request, system: `${system}\n\n${text}` }
+  const { role, content } = messages.at(-1)!
+  const blocks = typeof content === 'string' ? [{ type: 'text', text: content }] : content
+  const last = { role, content: [...blocks, { type: 'text', text }] }
+  return { ...request, messages: [...messages.slice(0, -1), last] }
+}
 
 export const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
 

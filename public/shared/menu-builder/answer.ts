@@ -26,6 +26,8 @@ import { type AiText, askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
 interface Question extends Omit<MenuPromptInput, 'foods' | 'hasFile'> {
+  /** The trainee's email. */
+  about: string
   files: readonly Attachment[]
   targets: Targets
   current: readonly Meal[]
@@ -43,15 +45,20 @@ export interface BuiltMenu {
 
 type Say = (how: string) => void
 
-const ask = (content: string | object[], max_tokens: number) =>
-  askAi({ max_tokens, messages: [{ role: 'user', content }] })
+type Ask = (content: string | object[], max_tokens: number) => Promise<AiText>
 
-export async function buildMenu({ files, ...asked }: Question, foods: Foods, say: Say): Promise<BuiltMenu> {
+export async function buildMenu(
+  { about, files, ...asked }: Question,
+  foods: Foods,
+  say: Say,
+): Promise<BuiltMenu> {
+  const ask: Ask = (content, max_tokens) =>
+    askAi({ about, max_tokens, messages: [{ role: 'user', content }] })
   const request: MenuPromptInput = { ...asked, foods, hasFile: files.length > 0 }
   say('Claude בונה תפריט...')
   // Alternative meals make the answer about twice as long.
   const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
-  const { list, isCut } = await listIn(answer, say)
+  const { list, isCut } = await listIn(answer, ask, say)
   const read = readMenuAnswer(list, request, foods)
   const { understood, plan: meals, dayTargets, dropped } = read
   if (!meals.length) throw new Error('תפריט ריק')
@@ -62,7 +69,7 @@ export async function buildMenu({ files, ...asked }: Question, foods: Foods, say
     kind === 'menu' || (kind === 'change' && macroDeviations(asked.current, asked.targets).length > 0)
   const { plan, deviations, note } = isFree
     ? { plan: meals, deviations: [], note: '' }
-    : await correctMenu(meals, targets, request, say)
+    : await correctMenu(meals, targets, request, ask, say)
   const served = applyAgentAlternatives(plan, foods)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
@@ -86,7 +93,7 @@ const CUT_MENU = 'סוף התפריט חסר, כי התשובה של ה-AI נק�
 /** What is missing in the answer stays as it was. */
 const CUT_CHANGE = 'התשובה של ה-AI נקטעה, והארוחות האחרונות נשארו כפי שהיו.'
 
-async function listIn(answer: AiText, say: Say): Promise<{ list: unknown[]; isCut: boolean }> {
+async function listIn(answer: AiText, ask: Ask, say: Say): Promise<{ list: unknown[]; isCut: boolean }> {
   const read = ({ text, isCut }: AiText) => ({ list: parseAiJson(text, 'תפריט'), isCut })
   try {
     return read(answer)
@@ -109,6 +116,7 @@ async function correctMenu(
   plan: Meal[],
   targets: Targets,
   { request, foods }: MenuPromptInput,
+  ask: Ask,
   say: Say,
 ): Promise<Checked> {
   const deviations = macroDeviations(plan, targets)

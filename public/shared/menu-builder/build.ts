@@ -74,6 +74,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
   }
   const { goal, ...targets } = menu.page.targets()
   const question = {
+    about: build.email,
     request,
     files,
     wantVariants,

@@ -12,6 +12,8 @@ import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
 interface Question {
+  /** The trainee's email. */
+  about: string
   request: string
   /** Text with the chosen number of workouts a week and the emphasis. */
   pickerLine: string
@@ -29,7 +31,7 @@ export interface BuiltPlan extends AnsweredPlan {
 }
 
 export async function buildPlan(
-  { request, pickerLine, template, isForPowerlifting, health, files }: Question,
+  { about, request, pickerLine, template, isForPowerlifting, health, files }: Question,
   library: readonly LibraryExercise[],
 ): Promise<BuiltPlan> {
   const prompt = buildPlanPrompt({
@@ -42,7 +44,11 @@ export async function buildPlan(
     health,
   })
   const content = withFiles(prompt, files)
-  const { text, isCut } = await askAi({ max_tokens: PLAN_TOKENS, messages: [{ role: 'user', content }] })
+  const { text, isCut } = await askAi({
+    about,
+    max_tokens: PLAN_TOKENS,
+    messages: [{ role: 'user', content }],
+  })
   const plan = readPlanAnswer(parseAiJson(text, 'תוכנית אימון'), library)
   if (!plan.days.length) throw new Error('תוכנית ריקה')
   return { ...plan, isCut }

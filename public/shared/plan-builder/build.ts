@@ -59,8 +59,15 @@ export function orderPlan<Delivered>(
   const { request, build, trainee, template, isForPowerlifting, working, library, deliver } = order
   const { text, files, workouts, focus } = request
   const pickerLine = planPickerLine(workouts, focus, trainee)
-  const health = injuryLines(trainee.injuries)
-  const question = { request: text.trim(), files, pickerLine, template, isForPowerlifting, health }
+  const question = {
+    about: build.email,
+    request: text.trim(),
+    files,
+    pickerLine,
+    template,
+    isForPowerlifting,
+    health: injuryLines(trainee.injuries),
+  }
   const exercises = library()
   return buildFrom(request, { ...build, needs: exercises }, async (say, charge) => {
     say(working)

@@ -48,7 +48,7 @@ export function reportRequest(
     `צ'ק-אינים (1-10): ${checkins.map(checkinText).join(' | ') || 'אין'}`,
     'כתוב את הדוח.',
   ].join('\n')
-  return { max_tokens: 900, system: SYSTEM, messages: [{ role: 'user', content }] }
+  return { about: trainee.email, max_tokens: 900, system: SYSTEM, messages: [{ role: 'user', content }] }
 }
 
 /** Returns a line for each exercise, with the best set of each workout. */

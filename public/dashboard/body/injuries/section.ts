@@ -88,7 +88,10 @@ async function ask(notes: string): Promise<string> {
   const exercises = [...new Set(names)].filter(Boolean).slice(0, MOST_EXERCISES)
   const content = `פציעות: ${notes}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
   const messages = [{ role: 'user' as const, content }]
-  const response = await sendToAi({ max_tokens: 600, system: SYSTEM, messages }, TIMEOUT)
+  const response = await sendToAi(
+    { about: app.currentEmail, max_tokens: 600, system: SYSTEM, messages },
+    TIMEOUT,
+  )
   const answer = (await response.json()) as AiAnswer
   const refused = refusalIn(answer)
   if (refused) throw new AiRefusal(refused)

@@ -112,6 +112,7 @@ async function askForMeal(): Promise<void> {
     .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
   const [foods, meals] = await Promise.all([foodItems.answer(app), recipes.answer(app)])
   const body: AiRequest = {
+    about: app.currentEmail,
     max_tokens: 900,
     system: chatSystem(remaining(), foods.data, meals.data),
     // The AI service may refuse a conversation that starts with the assistant, as this one does with its greeting.
@@ -136,6 +137,7 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
     { type: 'text', text: 'חשב את הערכים התזונתיים של הארוחה בתמונה.' },
   ]
   const body: AiRequest = {
+    about: app.currentEmail,
     max_tokens: 500,
     system: photoSystem(remaining()),
     messages: [{ role: 'user', content }],
