@@ -15,5 +15,5 @@ export type Caller = (
   | { role: 'server'; email: null }
 ) & {
   /** The time limit for the transaction if it isn't the usual one. The server has none. */
-  longest?: string
+  timeLimit?: string
 }

@@ -14,14 +14,14 @@ import {
 } from '../../tests/people.ts'
 import { type TestServer, testServer } from '../../tests/server.ts'
 import type { Answer, Client } from '../client/client.ts'
-import { LONGEST } from '../database/transaction.ts'
+import { TIME_LIMITS } from '../database/transaction.ts'
 import { AT_ONCE } from './routes.ts'
 
 let db: TestDatabase
 let server: TestServer
 
 beforeAll(async () => {
-  Object.assign(LONGEST, { guest: '60s', signed_in: '60s' }) // a busy machine can be slow
+  Object.assign(TIME_LIMITS, { guest: '60s', signed_in: '60s' }) // a busy machine can be slow
   db = await testDatabase()
   await addPeople(db)
   await db.sql`insert into exercises (name) values ('סקוואט')`

@@ -147,7 +147,7 @@ test('a person’s whole transaction takes at most five seconds, however many st
 })
 
 test('a statement with a time limit of its own leaves the others theirs', async () => {
-  const caller = { role: 'signed_in', email: coach, longest: '1s' } as const
+  const caller = { role: 'signed_in', email: coach, timeLimit: '1s' } as const
   const wait = (sql: ISql) => sql.unsafe('select pg_sleep(1.1)')
   const work = asCaller(db.sql, caller, async (sql) => {
     await inOwnTime(sql, '20s', () => wait(sql))

@@ -26,24 +26,24 @@ export function once(
   sql: Sql,
   caller: Caller,
   { entry, sum }: { entry?: unknown; sum?: unknown },
-  work: (sql: TransactionSql, longest?: string) => Promise<Buffer>,
+  work: (sql: TransactionSql, timeLimit?: string) => Promise<Buffer>,
 ): Promise<Buffer> {
   const { email } = caller
   if (!email || !entry) return asCaller(sql, caller, work)
   const [key, money] = [String(entry), sum ? String(sum) : null]
-  return transact(sql, async (sql, longest) => {
-    if (longest) await sql`select set_config('statement_timeout', ${longest}, true)`
+  return transact(sql, async (sql, timeLimit) => {
+    if (timeLimit) await sql`select set_config('statement_timeout', ${timeLimit}, true)`
     const [before] = await sql`
       select entry = ${key}::text::uuid as is_same, answer::text, extract(epoch from clock_timestamp() - at)::float as ago
       from private.known_press(${email}, ${key}::text::uuid, ${money}::text::uuid)`
-    await setCaller(sql, caller, longest) // also before a stored answer: the device may have been signed out
+    await setCaller(sql, caller, timeLimit) // also before a stored answer: the device may have been signed out
     if (before?.is_same === false) {
       const stored = { answer: JSON.parse(before.answer), ago: before.ago }
       throw new Refusal(409, 'same_sum', 'The same sum has just been stored', { stored })
     }
     if (before?.answer) return Buffer.from(before.answer)
     if (before?.is_same) throw new Refusal(409, 'closed', 'The page has given this press up')
-    const answer = await work(sql, longest)
+    const answer = await work(sql, timeLimit)
     await sql`reset role`
     // Without a transaction id, no row was changed or locked. Such a refusal isn't kept: the next try may succeed.
     await sql`
@@ -85,14 +85,14 @@ export async function changeAll(
   const answers: Buffer[] = []
   let size = 0
   const slow =
-    isHurried || caller.role === 'server' ? undefined : changes.flat().find(({ longest }) => longest)
+    isHurried || caller.role === 'server' ? undefined : changes.flat().find(({ timeLimit }) => timeLimit)
   for (const statements of changes) {
     const lists: Buffer[] = []
     let affected = 0
     for (const statement of statements) {
       await limitRest(sql)
       const run = async () => queryFor(sql, caller, statement)
-      const rows = await (statement === slow ? inOwnTime(sql, slow.longest!, run) : run())
+      const rows = await (statement === slow ? inOwnTime(sql, slow.timeLimit!, run) : run())
       if (rows[0]) lists.push(rows[0][0] ?? NO_VALUE)
       else affected += rows.count
       size += rows[0]?.[0]?.length ?? 0

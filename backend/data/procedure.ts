@@ -4,7 +4,7 @@ import { type Names, type Procedure, quoted } from './catalogue.ts'
 import { asJsonText, type Statement } from './statement.ts'
 
 /** Time limits of procedures that may take longer than others. An address can have years of rows to move. */
-const LONGEST: Record<string, string> = { rename_client_email: '20s' }
+const TIME_LIMITS: Record<string, string> = { rename_client_email: '20s' }
 
 export function call({ procedures }: Names, name: string, given: object): Statement {
   const sent = Object.keys(given)
@@ -19,7 +19,7 @@ export function call({ procedures }: Names, name: string, given: object): Statem
       taken.length ? `json_to_record($1::text::json) given (${shape.join()}), ${from}` : from
     }`,
     values: taken.length ? [asJsonText(given)] : [],
-    longest: LONGEST[procedure.name],
+    timeLimit: TIME_LIMITS[procedure.name],
   }
 }
 

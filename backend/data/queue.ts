@@ -94,9 +94,9 @@ function newQueue(sql: Sql): Ask {
   /** Only the last query of a share may take longer than `LONG`: the others have queries waiting behind them. */
   async function answer(question: Waiting, connection: ReservedSql, isLast: boolean) {
     const { caller, statements, answered, failed } = question
-    const send = (sql: ISql, longest?: string) => sendBatch(sql, caller, statements, longest)
+    const send = (sql: ISql, timeLimit?: string) => sendBatch(sql, caller, statements, timeLimit)
     try {
-      const sendHere = (longest?: string) => retryDeadlock(() => send(connection, longest))
+      const sendHere = (timeLimit?: string) => retryDeadlock(() => send(connection, timeLimit))
       answered(await (isLast ? leavingRoom(sql, sendHere) : sendHere(`${LONG}ms`)))
     } catch (error) {
       if (isLast || (error as { code?: string }).code !== TIMED_OUT) failed(error)
@@ -106,10 +106,10 @@ function newQueue(sql: Sql): Ask {
 }
 
 /** Sends one transaction as a single batch. PostgreSQL's JSON is passed on without parsing it. */
-async function sendBatch(sql: ISql, caller: Caller, statements: Statement[], longest?: string) {
+async function sendBatch(sql: ISql, caller: Caller, statements: Statement[], timeLimit?: string) {
   const queries = statements.map((statement) => queryFor(sql, caller, statement))
   const limited = queries.flatMap((query, index) => (index ? [limitRest(sql), query] : [query]))
-  const [, ...results] = await sql.batch([setCaller(sql, caller, longest), ...limited])
+  const [, ...results] = await sql.batch([setCaller(sql, caller, timeLimit), ...limited])
   return (results as Buffer[][][]).filter((_, index) => index % 2 === 0).map(([row]) => row?.[0] ?? NO_VALUE)
 }
 

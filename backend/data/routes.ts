@@ -9,6 +9,24 @@
  *   DELETE /rest/v1/<table>?id=gt.0    deletes the rows that match the URL's conditions
  *
  * The last two are for programs that load data without the client library.
+ *
+ * On its way to the database, a request can wait or be repeated in these places, in this order. Each names what the sender
+ * reads if it took too long or too many were waiting:
+ *
+ *   `rowsLimit`          (large-bodies.ts)  a body of over 64 KB arrives, then waits for memory. 408 after 30 s, 429 with
+ *                                           200 waiting for one account
+ *   `afterMove`          (moves.ts)         repeats for 20 s what concerns somebody whose address is changing, and what was
+ *                                           too slow for a busy server. Then the last refusal: 400 (`MOVED`) or 504
+ *   `accounts`           (below)            eight requests of one account at once. 429 with 200 waiting
+ *   `visitors.ts`                           one at a time of people who don't belong here, the newest first. 429 for the
+ *                                           oldest of 1,000, 504 for a query of over 5 s
+ *   `retryDuringOutage`  (below)            repeats reads for 10 s while the database restarts. Then 503
+ *   `queueFor`           (queue.ts)         waits for a connection. Has no limit of its own
+ *   `leavingRoom`        (transaction.ts)   on a busy server, ends a query after 50 ms. `afterMove` repeats it
+ *   `retryDeadlock`      (transaction.ts)   repeats a transaction once. Then 400 (`40P01`)
+ *
+ * Any query of over 5 s, or one that waits that long for a locked row, is a 504. Too many requests for the self-serve track
+ * from one network are a 429 before all this.
  */
 import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -86,7 +104,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
       const crowd =
         caller.role !== 'guest' ? strangers : procedure === 'request_freelancer' ? applicants : visitors
       const inCrowd = (body: string) =>
-        crowd.run(request.signal, (longest) => resultsAs({ ...caller, longest }, request, path, body))
+        crowd.run(request.signal, (timeLimit) => resultsAs({ ...caller, timeLimit }, request, path, body))
       // Each account has its own queue too, or a few of them would fill the one that all strangers share.
       return followMoves(sql, caller, body, (body) => accounts.run(caller.email, () => inCrowd(body)))
     }
@@ -117,7 +135,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
     const statement = await catalogue.use((names) => call(names, action, body))
-    return runMeasured({ longest: statement.longest, ...caller }, [statement])
+    return runMeasured({ timeLimit: statement.timeLimit, ...caller }, [statement])
   }
 
   async function transact(caller: Caller, sent: Record<string, unknown>, request: Request) {
@@ -125,7 +143,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (all.length > MOST_CHANGES) throw malformed('changes: too many')
     for (const { procedure } of all) limitTrackRequests(request, String(procedure))
     const statements = await catalogue.use((names) => all.map((change) => statementsOf(names, change)))
-    return once(sql, caller, sent, (sql, longest) => changeAll(sql, caller, statements, !!longest))
+    return once(sql, caller, sent, (sql, timeLimit) => changeAll(sql, caller, statements, !!timeLimit))
   }
 
   function limitTrackRequests(request: Request, procedure: string) {

@@ -10,7 +10,7 @@ export interface Statement {
   text: string
   values: (string | null)[]
   /** The time limit, if it isn't that of its transaction. */
-  longest?: string
+  timeLimit?: string
 }
 
 /** A query as the client sent it. Nothing in it has been checked. */

@@ -42,8 +42,8 @@ test('a slow request starts again at a place of its own, and delays no quick one
   const finished = new Promise<void>((end) => {
     finish = end
   })
-  const slow = crowd.run(here(), async (longest) => {
-    limits.push(longest)
+  const slow = crowd.run(here(), async (timeLimit) => {
+    limits.push(timeLimit)
     if (limits.length === 1) throw Object.assign(new Error('canceled'), { code: '57014' })
     await finished
     return 'slow'

@@ -60,12 +60,12 @@ export class Crowd {
   private readonly quick = new Place()
   private readonly slow = new Place()
 
-  async run<T>(sender: AbortSignal, work: (longest: string) => Promise<T>): Promise<T> {
+  async run<T>(sender: AbortSignal, work: (timeLimit: string) => Promise<T>): Promise<T> {
     try {
       return await this.quick.run(sender, () => work(QUICK))
     } catch (error) {
-      const { code, isRepeated } = error as { code?: string; isRepeated?: boolean }
-      if (code !== TIMED_OUT || isRepeated) throw error
+      const { code, mustRepeat } = error as { code?: string; mustRepeat?: boolean }
+      if (code !== TIMED_OUT || mustRepeat) throw error
       return this.slow.run(sender, () => work(SLOW))
     }
   }

@@ -10,15 +10,22 @@ import type { Caller } from '../backend.ts'
  * Sets the caller's role and email address. Must be the first statement of a transaction. Fails if the caller's token
  * is no longer valid. Outside a transaction it has no other effect, so it can be used to check a token.
  */
-export const setCaller = (sql: ISql, caller: Caller, longest = longestFor(caller)): PendingQuery<Row[]> =>
+export const setCaller = (
+  sql: ISql,
+  caller: Caller,
+  timeLimit = timeLimitFor(caller),
+): PendingQuery<Row[]> =>
   caller.role === 'signed_in' && caller.session
-    ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, longest, caller.session], { prepare: true })
-    : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', longest], { prepare: true })
+    ? sql.unsafe(SET_CALLER_BY_TOKEN, [caller.role, caller.email, timeLimit, caller.session], {
+        prepare: true,
+      })
+    : sql.unsafe(SET_CALLER, [caller.role, caller.email ?? '', timeLimit], { prepare: true })
 
-const longestFor = (caller: Caller) => (caller.role !== 'server' && caller.longest) || LONGEST[caller.role]
+const timeLimitFor = (caller: Caller) =>
+  (caller.role !== 'server' && caller.timeLimit) || TIME_LIMITS[caller.role]
 
 /** The time limit for a transaction; 0 means none. Whoever needs a row that it has locked waits that long. */
-export const LONGEST = { guest: '5s', signed_in: '5s', server: '0' }
+export const TIME_LIMITS = { guest: '5s', signed_in: '5s', server: '0' }
 
 const SET_LIMIT = `set_config('statement_timeout', $3, true),
   set_config('request.ends_at', (clock_timestamp() + $3::interval)::text, true)`
@@ -48,11 +55,11 @@ const LIMIT_REST = `select set_config('statement_timeout', greatest(1, 1000 * ex
   where current_setting('statement_timeout') <> '0'`
 
 /** Gives one statement a time limit of its own. The time that it takes doesn't count for the rest of the transaction. */
-export async function inOwnTime<T>(sql: ISql, longest: string, run: () => Promise<T>): Promise<T> {
+export async function inOwnTime<T>(sql: ISql, timeLimit: string, run: () => Promise<T>): Promise<T> {
   await sql.unsafe(
     `select set_config('statement_timeout', $1, true),
       set_config('request.left', (current_setting('request.ends_at')::timestamptz - clock_timestamp())::text, true)`,
-    [longest],
+    [timeLimit],
   )
   const result = await run()
   await sql.unsafe(`select set_config('request.ends_at',
@@ -60,25 +67,27 @@ export async function inOwnTime<T>(sql: ISql, longest: string, run: () => Promis
   return result
 }
 
-/** Runs `work` in one transaction with the caller's rights. `longest` is set while the server is busy (`leavingRoom`). */
+/** Runs `work` in one transaction with the caller's rights. `timeLimit` is set while the server is busy (`leavingRoom`). */
 export const asCaller = <T>(
   pool: Sql,
   caller: Caller,
-  work: (sql: TransactionSql, longest?: string) => Promise<T>,
+  work: (sql: TransactionSql, timeLimit?: string) => Promise<T>,
 ): Promise<T> =>
   afterMove(() =>
-    transact(pool, async (sql, longest) => {
-      await setCaller(sql, caller, longest)
-      return work(sql, longest)
+    transact(pool, async (sql, timeLimit) => {
+      await setCaller(sql, caller, timeLimit)
+      return work(sql, timeLimit)
     }),
   )
 
-/** Runs `work` in one transaction. `work` passes the time limit `longest` to `setCaller`. */
+/** Runs `work` in one transaction. `work` passes `timeLimit` to `setCaller`. */
 export const transact = <T>(
   pool: Sql,
-  work: (sql: TransactionSql, longest?: string) => Promise<T>,
+  work: (sql: TransactionSql, timeLimit?: string) => Promise<T>,
 ): Promise<T> =>
-  retryDeadlock(() => pool.begin((sql) => leavingRoom(pool, (longest) => work(sql, longest))) as Promise<T>)
+  retryDeadlock(
+    () => pool.begin((sql) => leavingRoom(pool, (timeLimit) => work(sql, timeLimit))) as Promise<T>,
+  )
 
 /** The error code of a statement that reached its time limit. */
 export const TIMED_OUT = '57014'
@@ -90,10 +99,10 @@ const MOST_SLOW = 14
  * Does the work of a transaction that has just got its connection. While more than `MOST_SLOW` connections are busy,
  * `work` gets a short time limit. If it takes longer, `afterMove` repeats it later, and it holds no connection until then.
  */
-export async function leavingRoom<T>(pool: Sql, work: (longest?: string) => Promise<T>): Promise<T> {
+export async function leavingRoom<T>(pool: Sql, work: (timeLimit?: string) => Promise<T>): Promise<T> {
   if (pool.stats.leased <= MOST_SLOW) return work()
   return work('50ms').catch((error) => {
-    throw error.code === TIMED_OUT ? Object.assign(error, { isRepeated: true }) : error
+    throw error.code === TIMED_OUT ? Object.assign(error, { mustRepeat: true }) : error
   })
 }
 
@@ -118,8 +127,8 @@ export async function afterMove<T>(work: () => Promise<T>): Promise<T> {
     try {
       return await work()
     } catch (error) {
-      const { code, isRepeated } = error as { code?: string; isRepeated?: boolean }
-      if (!(code === 'MOVED' || isRepeated) || Date.now() > until) throw error
+      const { code, mustRepeat } = error as { code?: string; mustRepeat?: boolean }
+      if (!(code === 'MOVED' || mustRepeat) || Date.now() > until) throw error
     }
   }
 }
