@@ -122,6 +122,28 @@ test.each([
   expect(said && said.count * said.unit!.grams).toBe(grams)
 })
 
+test.each([
+  ['2 חתיכות של 150 גרם', 300],
+  ['שתי חתיכות בנות 150 גרם', 300],
+  ['2 × 150 גרם', 300],
+  ['150 גרם x 2', 300],
+  ['2 חתיכות, 150 גרם כל אחת', 300],
+  ['3 יחידות (120 ג׳ ליחידה)', 360],
+  ['2 גביעים של 150 גרם', 300],
+  ['גביע וחצי של 150 מ״ל', 225],
+  // The whole weight is written, too.
+  ['2 חתיכות (300 גרם, 150 גרם כל אחת)', 300],
+  ['300 גרם (2 חתיכות של 150 גרם)', 300],
+  // Protein isn't the weight, and half a cup may weigh 40 grams.
+  ['2 גביעים של 20 גרם חלבון', 400],
+  ['חצי גביע של 100 גרם', 100],
+])('%j weighs %i grams in all, also when it is typed', (quantity, grams) => {
+  const foods = [food('יוגורט יווני', 100)]
+  const yogurt = { ...item, food: 'יוגורט יווני', quantity }
+  expect(amountOf(yogurt, foods).grams).toBe(grams)
+  expect(onQuantityInput({ ...yogurt, quantity: '' }, quantity, foods).calories).toBe(grams)
+})
+
 test('a short unit name finds the first matching unit', () => {
   const unitOf = (text: string) => typedAmount(text, getUnitsForFood('קוטג׳', []), 'קוטג׳')?.unit?.name
   expect(['3 כפות', '3 כפות גדושות', '1 כפית'].map(unitOf)).toEqual(['כף שטוחה', 'כף גדושה', 'כפית'])

@@ -221,6 +221,39 @@ function inDigits(text: string): string {
 const numberOf = (digits: string): number =>
   Number.parseFloat(digits.replace(/\s|,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
 
+/** "Each", "per piece", and words for "times". */
+const EACH = `(?:ל?כל אח[תד]|כ"א|ל(?:כל )?(?:יחידה|יח'?|חתיכה|פרוסה|גביע|מנה|סטייק)(?!\\p{L}))`
+const TIMES = '(?:[×*x✕]|כפול)'
+/** A weight, unless it is that of a macro, as in "20 גרם חלבון". */
+const WEIGHT = `(?:כ-?)?(\\d[\\d.,]*) ?(גרם|גרמים|גר'?|ג'?|gr?|מ"?ל|ml|ק"ג|קילו|ליטר)(?!\\p{L}| (?:חלבון|פחמי|שומן|סוכר))`
+const OF_PIECES = [
+  `^(.+?),? ?\\(?(?:של|בנות|בני|${TIMES}|${EACH}) ?${WEIGHT}`,
+  `^(.+?),? \\(?${WEIGHT} ?${EACH}`,
+].map((pattern) => new RegExp(pattern, 'iu'))
+const REPEATED = new RegExp(`^${WEIGHT} ?${TIMES} ?(\\d+)$`, 'iu')
+
+/** Replaces the weight of each piece by that of all: "2 חתיכות של 150 גרם" becomes "2 חתיכות (300 גרם)". */
+function withWholeWeight(text: string): string {
+  const written = normalFoodName(text)
+  const [, weight, unit, times] = REPEATED.exec(written) ?? []
+  if (times) return gramsOf(+times, weight!, unit!)
+  for (const pattern of OF_PIECES) {
+    const [, pieces = '', weight, unit] = pattern.exec(written) ?? []
+    const [, digits = '', word = ''] = /(\d[\d.,]*)([^\d(]*)$/.exec(inDigits(pieces)) ?? []
+    const count = numberOf(digits)
+    // Half a cup "of 40 grams" may weigh 40 or 20, so it isn't counted.
+    if (!weight || !(count >= 1) || GRAMS.test(pieces)) continue
+    const whole = gramsOf(count, weight, unit!)
+    return word.trim() ? `${count} ${word.trim()} (${whole})` : whole
+  }
+  return text
+}
+
+function gramsOf(count: number, weight: string, unit: string): string {
+  const grams = SAID.find(({ name }) => name === unit)?.grams ?? 1
+  return `${Math.round(count * numberOf(weight) * grams * 10) / 10} ${GRAM.name}`
+}
+
 /** Units that mean one piece of a food, such as an egg, a slice of bread or a tub of yogurt. */
 const PIECE = /^(יחידה|חתיכה|בינוני|פרוסה|סטייק|פילה|דג|קובייה|גביע|קופסה|אבוקדו|חלבון אחד|מנה)/
 /** Words for one piece, whatever the food's unit is called. */
@@ -257,7 +290,7 @@ const pieceIn = (units: readonly Unit[]): Unit | undefined =>
 
 /** Splits an amount into its number and the words after it. Null without a number above 0. */
 function numberAndWord(text: string): { count: number; word: string } | null {
-  const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(text)) ?? []
+  const [, number = '', words = ''] = /(\d[\d.,]*|\.\d+)([^(]*)/.exec(inDigits(withWholeWeight(text))) ?? []
   const count = numberOf(number)
   return count > 0 ? { count, word: words.trim() } : null
 }
@@ -299,13 +332,14 @@ function gramsIn(text: string): number | null {
 
 /** Returns the grams in the brackets of a written amount, as in "2 כפות (40 גרם)". */
 export const gramsInBrackets = (quantity: string): number | null =>
-  gramsIn(/\(([^)]*)\)/.exec(quantity)?.[1] ?? '')
+  gramsIn(withWholeWeight(/\(([^)]*)\)/.exec(withWholeWeight(quantity))?.[1] ?? ''))
 
 /**
  * Returns the grams named in a written amount: "150 גרם", "2 כפות (40 גרם)", "125g", or only a number. Returns null for
  * "3 ביצים", where the number isn't a weight.
  */
-export const gramsNamed = (quantity: string): number | null => gramsInBrackets(quantity) ?? gramsIn(quantity)
+export const gramsNamed = (quantity: string): number | null =>
+  gramsInBrackets(quantity) ?? gramsIn(withWholeWeight(quantity))
 
 /**
  * Adds the unit that a written amount weighs by itself. "1 גביע (150 גרם)" is a tub of 150 grams, whatever a tub of this
