@@ -12,7 +12,9 @@ create table if not exists autopilot_queue (
   processed_at  timestamptz,
   skipped       boolean not null default false,        -- needs no answer any more, as when the coach was quicker
   claimed_at    timestamptz,
-  failing_since timestamptz
+  failing_since timestamptz,
+  asked_at      timestamptz not null default now(),    -- when the trainee wrote the first line
+  told_at       timestamptz                            -- when the coach was alarmed because the AI can't answer
 );
 create index if not exists idx_autopilot_queue_due on autopilot_queue (process_after) where processed_at is null;
 call private.people_write('autopilot_queue');
@@ -78,7 +80,7 @@ $$ select pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'automatic reply
      files without text
      coaches who are their own trainee, because they would answer themselves forever
    People write in several short lines. Lines and files that arrive while the first line waits are added to it, and all
-   get one answer. */
+   get one answer, five minutes after the first line at the latest. */
 create or replace function fn_autopilot_enqueue() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -98,13 +100,17 @@ begin
     -- question.
     update autopilot_queue item set processed_at = now(), skipped = true
     where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing
-      and private.needs_no_reply(item);
+      and private.is_answered(item);
+    -- An alarm told the coach only of the lines until then.
     update autopilot_queue
-    set message_text = concat_ws(E'\n', message_text, said), created_at = new.created_at, process_after = due
-    where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing;
+    set message_text = concat_ws(E'\n', message_text, said), created_at = new.created_at,
+      process_after = least(due, asked_at + interval '5 minutes'),
+      failing_since = case when told_at is null then failing_since end, told_at = null
+    where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing
+      and not skipped;
     if not found and words is not null then
-      insert into autopilot_queue (coach_email, client_email, message_text, created_at, process_after)
-      values (new.coach_email, new.client_email, said, new.created_at, due);
+      insert into autopilot_queue (coach_email, client_email, message_text, created_at, asked_at, process_after)
+      values (new.coach_email, new.client_email, said, new.created_at, new.created_at, due);
     end if;
   end if;
   return null;
@@ -116,54 +122,80 @@ end $$;
 create or replace trigger trg_autopilot_enqueue after insert on messages
   for each row execute function fn_autopilot_enqueue();
 
-/* Skips all waiting questions when their coach switches the replies off. */
+/* Skips all waiting questions when their coach switches the replies off. They stay open until the worker has looked for
+   cries for help among them. */
 create or replace procedure private.skip_waiting_replies(new coaches)
 language sql security definer set search_path = public, pg_temp as $$
-  update autopilot_queue set processed_at = now(), skipped = true, processing = false
-  where coach_email = new.email and processed_at is null
+  update autopilot_queue set skipped = true where coach_email = new.email and processed_at is null
 $$;
 
-/* Returns whether a question no longer needs an automatic reply: the trainee has another coach, the coach was removed,
-   or the coach has written to the trainee since. */
-create or replace function private.needs_no_reply(item autopilot_queue) returns boolean
+/* Returns whether the coach has written to the trainee since the question. Reminders, reports and other messages that a
+   button words answer nothing. */
+create or replace function private.is_answered(item autopilot_queue) returns boolean
 language sql stable set search_path = public, pg_temp as $$
-  select not exists (select from clients where (email, coach_email) = (item.client_email, item.coach_email))
-    or not private.is_coach(item.coach_email)
-    or exists (select from messages
-               where (client_email, coach_email, sender_email) = (item.client_email, item.coach_email, item.coach_email)
-                 and not is_automatic and created_at > item.created_at)
+  select exists (select from messages
+                 where (client_email, coach_email, sender_email) = (item.client_email, item.coach_email, item.coach_email)
+                   and not is_automatic and created_at > item.created_at)
 $$;
 
-/* Claims the questions that are due, so that parallel runs get different ones. Also returns questions that an
-   interrupted run has held for ten minutes. Questions that need no reply come back as skipped, and are done. */
-create or replace function claim_replies() returns setof autopilot_queue
+/* Returns whether a question gets no reply in this coach's name any more: the coach has switched the replies off or was
+   removed, or the trainee has another coach. */
+create or replace function private.is_over(item autopilot_queue) returns boolean
+language sql stable set search_path = public, pg_temp as $$
+  select item.skipped or not private.is_coach(item.coach_email)
+    or not exists (select from clients where (email, coach_email) = (item.client_email, item.coach_email))
+$$;
+
+/*
+ * Claims the questions that are due, and those in `p_dangerous`, which don't wait. Parallel runs get different ones. Also
+ * returns questions that an interrupted run has held for ten minutes. `state` is
+ *   reply     the AI answers
+ *   late      asked more than an hour ago, or the bought hours have ended: left to the coach
+ *   over      see private.is_over. The worker still looks for cries for help
+ *   answered  by the coach. The question is done; the others are held until store_reply, leave_reply or release_reply
+ */
+create or replace function claim_replies(p_dangerous bigint[] default '{}')
+returns table (id bigint, coach_email text, client_email text, message_text text, state text)
 language sql security definer set search_path = public, pg_temp as $$
   with due as (
-    select id, private.needs_no_reply(item) as needless from autopilot_queue item
-    where processed_at is null and process_after <= now()
+    select item.id, case
+      when private.is_answered(item) then 'answered'
+      when private.is_over(item) then 'over'
+      when item.created_at < now() - interval '1 hour'
+        or coalesce(autopilot_until < now() - interval '10 minutes', true) then 'late'
+      else 'reply' end as state
+    from autopilot_queue item left join coaches on email = item.coach_email
+    where processed_at is null and (process_after <= now() or item.skipped or item.id = any (p_dangerous))
       and (not processing or coalesce(claimed_at, process_after) < now() - interval '10 minutes')
-    for no key update skip locked
+    for no key update of item skip locked
   )
   update autopilot_queue item set
-    claimed_at = now(), processing = not needless, skipped = needless, processed_at = case when needless then now() end
+    claimed_at = now(), processing = state <> 'answered', skipped = item.skipped or state = 'answered',
+    processed_at = case state when 'answered' then now() end
   from due where item.id = due.id
-  returning item.*
+  returning item.id, item.coach_email, item.client_email, item.message_text, state
 $$;
 
-/* Tells the coach in the bell that a trainee's question needs the coach's own answer. `kind`: urgent_question or question. */
-create or replace function private.tell_of_question(item autopilot_queue, kind text) returns void
+/* Tells in the bell that a trainee's question needs a person's answer, and returns who was told: the trainee's coach, or
+   the platform's owner if nobody coaches them. `kind`: urgent_question or question. `p_text`: what to show of the question. */
+create or replace function private.tell_of_question(item autopilot_queue, kind text, p_text text default null) returns text
 language sql as $$
   insert into coach_notifications (coach_email, client_email, client_name, data)
-  select item.coach_email, email, private.shown_name(name, email),
-         jsonb_build_object('kind', kind, 'text', left(item.message_text, 200))
-  from clients where email = item.client_email
+  select coalesce(
+      (select c.coach_email from clients c
+       where c.email = item.client_email and not c.is_asked and private.is_coach(c.coach_email)),
+      (select lower(admin_email) from private.settings)),
+    item.client_email, private.shown_name((select name from clients where email = item.client_email), item.client_email),
+    jsonb_build_object('kind', kind, 'text', left(coalesce(p_text, item.message_text), 200))
+  returning coach_email
 $$;
 
 /* Stores a reply in the coach's name, with its rows in the credit ledger and the log. If the question is left to the
-   coach, `p_notice` is the kind of notice in the bell. Returns the id of the log row. Returns null and stores nothing if
-   the question was answered, skipped or switched off in the meantime. */
+   coach, `p_notice` is the kind of notice in the bell, and `p_text` what it shows of the question. Returns the id of the log
+   row. Returns null and stores nothing if the question was closed in the meantime, or is over: that one stays held. */
 create or replace function store_reply(
-  p_item bigint, p_reply text, p_model text, p_input_tokens int, p_output_tokens int, p_billed int, p_notice text
+  p_item bigint, p_reply text, p_model text, p_input_tokens int, p_output_tokens int, p_billed int, p_notice text,
+  p_text text default null
 ) returns bigint
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -172,10 +204,11 @@ declare
 begin
   select * into item from autopilot_queue where id = p_item and processed_at is null for update;
   if not found then return null; end if;
-  if private.needs_no_reply(item) then
+  if private.is_answered(item) then
     update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
     return null;
   end if;
+  if private.is_over(item) then return null; end if;
 
   insert into messages (coach_email, client_email, sender_email, content, is_automatic, is_ai_reply, tokens_used)
   values (item.coach_email, item.client_email, item.coach_email, p_reply, true, true, p_billed);
@@ -190,43 +223,70 @@ begin
   values (item.coach_email, item.client_email, item.message_text, p_reply, p_model, p_input_tokens, p_output_tokens,
           p_input_tokens + p_output_tokens, p_billed, coalesce(p_notice = 'urgent_question', false))
   returning id into log_id;
-  if p_notice is not null then perform private.tell_of_question(item, p_notice); end if;
+  if p_notice is not null and (p_notice <> 'urgent_question' or item.told_at is null) then
+    perform private.tell_of_question(item, p_notice, p_text);
+  end if;
   update autopilot_queue set processed_at = now(), processing = false where id = p_item;
   return log_id;
 end $$;
 
-/* Releases a question whose reply failed, so that the next run tries again. Returns true if it has been failing for an
-   hour. The question is then done, and the caller must tell the coach. */
-create or replace function release_reply(p_item bigint) returns boolean
+/* Closes a question without a reply. `p_notice` and `p_text` are as in store_reply. Returns who was told, or null if nobody
+   was: the coach has answered or was told before, or the question was closed already. */
+create or replace function leave_reply(p_item bigint, p_notice text default null, p_text text default null) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
-  item        autopilot_queue;
-  needs_reply boolean;
+  item autopilot_queue;
+begin
+  update autopilot_queue set processed_at = now(), skipped = true, processing = false
+  where id = p_item and processed_at is null returning * into item;
+  if not found or p_notice is null or item.told_at is not null or private.is_answered(item) then return null; end if;
+  return private.tell_of_question(item, p_notice, p_text);
+end $$;
+
+/* Releases a question whose reply failed, so that the next run tries again. After five minutes of failures the coach is
+   alarmed, once for each question. After an hour the question is done. Returns the coach whose phone must ring now. */
+create or replace function release_reply(p_item bigint, p_text text default null) returns text
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  item autopilot_queue;
+  told text;
 begin
   select * into item from autopilot_queue where id = p_item;
   perform private.hold_thread_queue(item.coach_email, item.client_email);
   select * into item from autopilot_queue where id = p_item and processed_at is null for update;
-  if not found then return false; end if;
-  needs_reply := not private.needs_no_reply(item);
-  if not needs_reply or item.failing_since < now() - interval '1 hour' then
+  if not found then return null; end if;
+  if private.is_answered(item) then
     update autopilot_queue set processed_at = now(), skipped = true, processing = false where id = p_item;
-    if needs_reply then perform private.tell_of_question(item, 'urgent_question'); end if;
-    return needs_reply;
+    return null;
+  elsif private.is_over(item) then -- the next run looks at it again
+    update autopilot_queue set processing = false where id = p_item;
+    return null;
   end if;
 
   item.failing_since := coalesce(item.failing_since, now());
-  -- What the trainee wrote in the meantime waits in a row of its own. Joins both into one question again.
-  update autopilot_queue set message_text = concat_ws(E'\n', item.message_text, message_text),
-    failing_since = item.failing_since
+  if item.told_at is null and item.failing_since <= now() - interval '5 minutes' then
+    told := private.tell_of_question(item, 'urgent_question', p_text);
+    item.told_at := now();
+  end if;
+  if item.failing_since <= now() - interval '1 hour' then
+    update autopilot_queue set processed_at = now(), skipped = true, processing = false, told_at = item.told_at
+    where id = p_item;
+    return told;
+  end if;
+  -- What the trainee wrote in the meantime waits in a row of its own. Joins both into one question again. The coach wasn't
+  -- told of the later lines.
+  update autopilot_queue set message_text = concat_ws(E'\n', item.message_text, message_text), asked_at = item.asked_at,
+    failing_since = case when item.told_at is null then item.failing_since else now() end
   where (coach_email, client_email) = (item.coach_email, item.client_email) and processed_at is null and not processing
-    and id <> p_item;
+    and not skipped and id <> p_item;
   if found then
     delete from autopilot_queue where id = p_item;
   else
-    update autopilot_queue set processing = false, failing_since = item.failing_since where id = p_item;
+    update autopilot_queue set processing = false, failing_since = item.failing_since, told_at = item.told_at
+    where id = p_item;
   end if;
-  return false;
+  return told;
 end $$;
 
-grant execute on function claim_replies(), release_reply(bigint),
-  store_reply(bigint, text, text, int, int, int, text) to server;
+grant execute on function claim_replies(bigint[]), release_reply(bigint, text), leave_reply(bigint, text, text),
+  store_reply(bigint, text, text, int, int, int, text, text) to server;

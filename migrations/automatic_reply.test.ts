@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -28,7 +28,7 @@ const hours = (active: boolean, until = '2099-01-01') =>
   db.sql`update coaches set autopilot_active = ${active}, autopilot_until = ${until} where email = ${coach}`
 
 beforeEach(async () => {
-  await db.sql`truncate autopilot_queue, autopilot_logs, messages, token_usage restart identity`
+  await db.sql`truncate autopilot_queue, autopilot_logs, messages, token_usage, coach_notifications restart identity`
   await hours(true)
 })
 
@@ -42,11 +42,19 @@ const queued = () => db.sql`
 const due = () => db.sql`update autopilot_queue set process_after = now() - interval '1 second'`
 const run = async (question: string, ...values: (string | number)[]) =>
   db.as('server', (sql) => sql.unsafe(question, values))
-const claim = async () =>
-  (await run('select id::int, message_text, skipped from claim_replies()')).map((item) => ({ ...item }))
+const claim = async (...dangerous: number[]) =>
+  (
+    await run('select id::int, message_text, state from claim_replies($1::text::bigint[])', `{${dangerous}}`)
+  ).map((item) => ({ ...item }))
 const store = async (id: number, text = 'אורז ועוף') =>
   (await run(`select store_reply($1, $2, 'm', 100, 20, 138, null)::int as id`, id, text))[0]!.id
-const release = async (id: number) => (await run('select release_reply($1) as given_up', id))[0]!.given_up
+const release = async (id: number) => (await run('select release_reply($1) as told', id))[0]!.told
+const leave = async (id: number, notice: string, text = '') =>
+  (await run(`select leave_reply($1, $2, nullif($3, '')) as told`, id, notice, text))[0]!.told
+const told = async () =>
+  (
+    await db.sql`select coach_email, data ->> 'kind' as kind, data ->> 'text' as text from coach_notifications order by id`
+  ).map(({ coach_email, kind, text }) => [coach_email, kind, text])
 
 test('a trainee’s question is queued for two minutes while the coach has hours left', async () => {
   await hours(true, '2020-01-01')
@@ -101,7 +109,7 @@ test('a reminder in the coach’s name answers nothing', async () => {
   await write(trainee, 'מה אוכלים?')
   await due()
   await write(coach, '⚖️ הגיע הזמן לעדכון השבועי', { is_automatic: true })
-  expect(await claim()).toMatchObject([{ message_text: 'מה אוכלים?', skipped: false }])
+  expect(await claim()).toMatchObject([{ message_text: 'מה אוכלים?', state: 'reply' }])
 })
 
 test.each([false, true])(
@@ -112,7 +120,7 @@ test.each([false, true])(
     if (isHeld) await claim()
     await write(coach, 'תעצרי היום')
     await write(trainee, 'תודה!')
-    if (isHeld) expect(await release(1)).toBe(false)
+    if (isHeld) expect(await release(1)).toBeNull()
     expect(await queued()).toEqual([
       { message_text: 'כואב חזק בכתף', processing: false, done: true, skipped: true },
       { message_text: 'תודה!', processing: false, done: false, skipped: false },
@@ -125,7 +133,7 @@ test('only one of two parallel runs answers, and the reply is stored with its le
   expect(await claim()).toEqual([])
   await due()
   const claimed = (await Promise.all([claim(), claim()])).flat()
-  expect(claimed).toEqual([{ id: 1, message_text: 'מה אוכלים?', skipped: false }])
+  expect(claimed).toEqual([{ id: 1, message_text: 'מה אוכלים?', state: 'reply' }])
   await write(trainee, 'ועוד משהו')
   expect((await Promise.all([store(1), store(1)])).sort()).toEqual([1, null])
 
@@ -145,29 +153,30 @@ test('only one of two parallel runs answers, and the reply is stored with its le
 })
 
 test('nobody gets an automatic reply after the coach’s own, after leaving the coach, or once it is off', async () => {
-  const stopped: [string, () => Promise<unknown>][] = [
-    ['the coach answered', () => write(coach, 'אורז')],
-    [
-      'the trainee has another coach',
-      () => db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`,
-    ],
-    [
-      'switched off',
-      () => db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`),
-    ],
-    ['the owner removed the coach', () => db.sql`update coaches set role = 'pending' where email = ${coach}`],
+  const left = () => db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  const off = () =>
+    db.as(coach, (sql) => sql`update coaches set autopilot_active = false where email = ${coach}`)
+  const removed = () => db.sql`update coaches set role = 'pending' where email = ${coach}`
+  const cases: [string, () => Promise<unknown>, string, string | null][] = [
+    ['the coach answered', () => write(coach, 'אורז'), 'answered', null],
+    ['the trainee has another coach', left, 'over', otherCoach],
+    ['switched off', off, 'over', coach],
+    ['the owner removed the coach', removed, 'over', owner],
   ]
-  for (const [why, stop] of stopped) {
+  for (const [why, stop, state, rings] of cases) {
     for (const isHeld of [false, true]) {
-      await db.sql`truncate autopilot_queue, messages restart identity`
+      await db.sql`truncate autopilot_queue, messages, coach_notifications restart identity`
       await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
       await hours(true)
-      await write(trainee, 'מה אוכלים?')
+      await write(trainee, 'קשה לי לנשום')
       await due()
       if (isHeld) await claim()
       await stop()
-      if (!isHeld) await claim()
+      if (!isHeld) expect([why, await claim()]).toMatchObject([why, [{ state }]])
       expect([why, isHeld, await store(1)]).toEqual([why, isHeld, null])
+      // A cry for help still reaches somebody.
+      expect([why, await leave(1, 'urgent_question')]).toEqual([why, rings])
+      expect(await told()).toEqual(rings ? [[rings, 'urgent_question', 'קשה לי לנשום']] : [])
       expect([why, await queued()]).toMatchObject([why, [{ done: true, skipped: true }]])
     }
   }
@@ -175,20 +184,62 @@ test('nobody gets an automatic reply after the coach’s own, after leaving the 
   await db.sql`update coaches set role = 'studio_owner' where email = ${coach}`
 })
 
-test('a failed reply is tried again for an hour, together with later lines, and then given up', async () => {
+test('a dangerous question doesn’t wait, and further lines delay no question for more than five minutes', async () => {
+  await write(trainee, 'היי')
+  expect(await claim(2)).toEqual([])
+  expect(await claim(1)).toMatchObject([{ id: 1, state: 'reply' }])
+  expect(await claim(1)).toEqual([]) // another run holds it
+  await write(trainee, 'עוד שאלה')
+  await db.sql`update autopilot_queue set asked_at = now() - interval '4 minutes' where id = 2`
+  await write(trainee, 'וגם')
+  expect(
+    await db.sql`select process_after <= now() + interval '1 minute' as soon from autopilot_queue where id = 2`,
+  ).toEqual([{ soon: true }])
+})
+
+test.each([
+  ['asked more than an hour ago', 'update autopilot_queue set created_at = $1', '61 minutes'],
+  ['the bought hours have ended', 'update coaches set autopilot_until = $1', '11 minutes'],
+])('a question is left to the coach if it is too late for a reply: %s', async (_why, change, age) => {
   await write(trainee, 'מה אוכלים?')
   await due()
-  await claim()
-  await write(trainee, 'הלו?')
-  expect(await release(1)).toBe(false)
-  expect(await queued()).toEqual([
-    { message_text: 'מה אוכלים?\nהלו?', processing: false, done: false, skipped: false },
-  ])
+  await db.sql.unsafe(change, [new Date(Date.now() - Number.parseInt(age, 10) * 60_000)])
+  expect(await claim()).toMatchObject([{ id: 1, state: 'late' }])
+  expect([await leave(1, 'question'), await leave(1, 'question')]).toEqual([coach, null])
+  expect(await told()).toEqual([[coach, 'question', 'מה אוכלים?']])
+})
+
+test('after five minutes of failures the coach is told once, the attempts go on for an hour, and new words ring again', async () => {
+  const failing = (time: string) =>
+    db.sql`update autopilot_queue set failing_since = now() - ${time}::interval`
+  const alarm = (text: string) => [coach, 'urgent_question', text]
+  const again = async (id: number) => {
+    await due()
+    expect(await claim()).toMatchObject([{ id, state: 'reply' }])
+    return release(id)
+  }
+  await write(trainee, 'מה אוכלים?')
+  expect(await again(1)).toBeNull()
+  await failing('6 minutes')
+  expect([await again(1), await again(1)]).toEqual([coach, null])
+  expect(await told()).toEqual([alarm('מה אוכלים?')])
+
+  await write(trainee, 'הלו?') // waits in the same question
+  expect(await again(1)).toBeNull()
+  await failing('6 minutes')
   await due()
-  expect(await claim()).toMatchObject([{ id: 2 }])
-  await db.sql`update autopilot_queue set failing_since = now() - interval '61 minutes'`
-  expect([await release(2), await release(2)]).toEqual([true, false])
+  await claim()
+  await write(trainee, 'יש שם מישהו?') // waits in one of its own, until the first attempt has failed
+  expect(await release(1)).toBe(coach)
+  expect(await queued()).toEqual([
+    { message_text: 'מה אוכלים?\nהלו?\nיש שם מישהו?', processing: false, done: false, skipped: false },
+  ])
+  await failing('6 minutes')
+  expect(await again(2)).toBe(coach)
+  await failing('61 minutes')
+  expect(await again(2)).toBeNull()
   expect(await queued()).toMatchObject([{ done: true, skipped: true }])
+  expect(await told()).toHaveLength(3)
 })
 
 test('a question held by an interrupted run is free again after ten minutes', async () => {

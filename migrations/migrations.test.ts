@@ -128,6 +128,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'is_known_address',
     'is_member',
     'league_sums',
+    'leave_reply',
     'manages_accounts',
     'punch_booking',
     'raise_activity_alert',

@@ -2,7 +2,6 @@
  * Answers trainees in their coach's name while the coach is away and has bought autopilot hours. The database queues
  * the questions and gives the coach two minutes to answer. This runs every minute and answers what is due.
  */
-import type { Tables } from '../../backend/client/client.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
@@ -19,7 +18,13 @@ import {
   LEFT_TO_COACH,
 } from './escalation.ts'
 
-type Item = Tables['autopilot_queue']['row']
+interface Item {
+  id: number
+  coach_email: string
+  client_email: string
+  message_text: string
+  state: string
+}
 type ReadLibrary = () => ReturnType<typeof readExercises>
 
 const CLAUDE_MODEL = 'claude-haiku-4-5-20251001'
@@ -37,9 +42,13 @@ export default {
     }
     if (!claimed.length) return 'ok — nothing to process'
     const readLibrary = onFirstUse(() => readExercises(call.sb))
-    // Items that no longer need an answer come back already done.
-    const open = claimed.filter(({ processing }) => processing)
-    await Promise.all(open.map((item) => processItem(call, item, readLibrary)))
+    // Items that the coach has answered come back already done.
+    const open = (claimed as Item[]).filter(({ state }) => state !== 'answered')
+    await Promise.all(
+      open.map((item) =>
+        item.state === 'reply' ? processItem(call, item, readLibrary) : leaveToCoach(call, item),
+      ),
+    )
     return `ok — processed ${claimed.length}`
   },
 } satisfies ServerFunction
@@ -87,10 +96,18 @@ async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<
     await call.sb.from('autopilot_logs').update({ whatsapp_sent: true }).eq('id', log)
 }
 
-/** Returns the item to the queue for the next run. After an hour of failures it is left to the coach. */
+/** Closes an item without an answer. The coach is told if it is urgent, or if it was only too late for an answer. */
+async function leaveToCoach(call: Call, item: Item): Promise<void> {
+  const isUrgent = detectEscalation(item.message_text)
+  const notice = isUrgent ? 'urgent_question' : item.state === 'late' ? 'question' : null
+  const told = await read(call.sb.rpc('leave_reply', { p_item: item.id, p_notice: notice }))
+  if (told) await sendPushToCoach(call, { ...item, coach_email: told }, isUrgent)
+}
+
+/** Returns the item to the queue for the next run. After five minutes of failures, the coach is alarmed. */
 async function release(call: Call, item: Item): Promise<void> {
-  const isGivenUp = await read(call.sb.rpc('release_reply', { p_item: item.id }))
-  if (isGivenUp) await sendPushToCoach(call, item, true)
+  const told = await read(call.sb.rpc('release_reply', { p_item: item.id }))
+  if (told) await sendPushToCoach(call, { ...item, coach_email: told }, true)
 }
 
 /**
