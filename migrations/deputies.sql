@@ -41,7 +41,9 @@ create table if not exists pending_changes (
   created_at   timestamptz not null default now(),
   decided_at   timestamptz,
   charges      bigint[],                        -- as in training_plans
-  is_new       boolean not null default false   -- the deputy has replaced the whole menu, so the old one's targets don't apply
+  is_new       boolean not null default false,  -- the deputy has replaced the whole menu, so the old one's targets don't apply
+  plan_seen    timestamptz,                     -- `updated_at` of the plan that the deputy changed. Null: there was none
+  avoid        text[]                           -- as in nutrition_plans. Null: the proposal doesn't change it
 );
 create index if not exists idx_pending_senior on pending_changes (senior_email, status, created_at desc);
 create index if not exists idx_pending_deputy on pending_changes (deputy_email, created_at desc);
@@ -101,15 +103,25 @@ create table if not exists private.former_seniors (
   primary key (deputy_email, senior_email)
 );
 
-/* Ends what a removed deputy was shown. If the senior coach asks them again, they start without trainees. */
+/* Ends what a removed deputy was shown, their shares, and their coming meetings with the senior coach's trainees, who are
+   told in the chat. If the senior coach asks them again, they start without trainees. */
 create or replace function private.forget_deputy() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 begin
   delete from client_deputies where (senior_email, deputy_email) = (old.senior_email, old.deputy_email);
-  if old.agreed_at is null then -- they never were a deputy
-    update coaching_splits set active = false
-    where (senior_email, deputy_email) = (old.senior_email, old.deputy_email) and active;
-  end if;
+  update coaching_splits set active = false, deputy_pct = 0
+  where (senior_email, deputy_email) = (old.senior_email, old.deputy_email) and active;
+  with cancelled as (
+    update coach_meetings set status = 'cancelled'
+    where coach_email = old.deputy_email and status = 'scheduled' and starts_at > now()
+      and client_email in (select email from clients where coach_email = old.senior_email and email <> old.deputy_email)
+    returning client_email, starts_at
+  )
+  insert into messages (coach_email, client_email, sender_email, content, is_automatic)
+  select old.senior_email, client_email, old.senior_email, format('❌ הפגישה עם %s ב-%s בוטלה.',
+    private.shown_name((select name from coaches where email = old.deputy_email), old.deputy_email),
+    to_char(starts_at, 'DD.MM · HH24:MI')), true
+  from cancelled order by starts_at;
   insert into private.former_seniors
   select old.deputy_email, old.senior_email
   where old.agreed_at is not null and (private.has_share(old.deputy_email)
@@ -182,6 +194,20 @@ language sql stable parallel safe security definer set search_path = public, pg_
 $$ select exists (select from deputy_trainees() as client_email where client_email = p_client) $$;
 
 grant execute on function my_seniors(), deputy_threads(), deputy_trainees(), is_deputy_client(text) to signed_in;
+
+/* A new deputy starts with what has been read in the chat until now, so that old messages don't count as unread. */
+create or replace function private.start_chat() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into seen_chats as known (reader_email, client_email, seen_at)
+  select new.deputy_email, new.client_email, max(seen_at) from seen_chats where client_email = new.client_email
+  having max(seen_at) is not null
+  on conflict (client_email, reader_email) do update set seen_at = excluded.seen_at;
+  return null;
+end $$;
+
+create or replace trigger trg_start_chat after insert on client_deputies
+  for each row execute function private.start_chat();
 
 -- Deletes the former coach's row when the new coach adds the same deputy for a trainee. The new coach can't see that
 -- row, and its unique key would keep them from showing the trainee to the deputy.
@@ -258,7 +284,7 @@ begin
       from client_deputies where senior_email = me and client_email in (select email from clients where coach_email = me)),
     'proposals', (
       select coalesce(json_agg(p order by created_at desc, id desc), '[]')
-      from (select id, deputy_email, client_email, kind, summary, created_at
+      from (select id, deputy_email, client_email, kind, summary, created_at, plan_seen
             from pending_changes where senior_email = me and status = 'pending') p),
     'unsettled', (
       select coalesce(json_agg(deputy_email), '[]')

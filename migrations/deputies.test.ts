@@ -329,6 +329,39 @@ test('a removed deputy who is asked again starts without trainees, and one who n
   expect(await isKnown()).toBe(false)
 })
 
+test('with a removed deputy, only their coming meetings with the senior’s trainees are cancelled, and the trainees are told', async () => {
+  const meeting = (coach_email: string, client_email: string, starts_at = '2099-07-05T15:30Z') => ({
+    coach_email,
+    client_email,
+    starts_at,
+  })
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${otherTrainee}`
+  await db.sql`insert into coach_meetings ${db.sql([
+    meeting(deputy, trainee),
+    meeting(deputy, trainee, '2026-01-01'),
+    meeting(deputy, otherTrainee),
+    meeting(coach, trainee),
+  ])}`
+  const [link] =
+    await db.sql`delete from coach_deputies where (senior_email, deputy_email) = (${coach}, ${deputy}) returning senior_email, deputy_email`
+  expect(await db.sql`select status from coach_meetings order by id`).toEqual(
+    ['cancelled', 'scheduled', 'scheduled', 'scheduled'].map((status) => ({ status })),
+  )
+  expect(
+    await db.sql`select coach_email, client_email, sender_email, content, is_automatic from messages`,
+  ).toEqual([
+    {
+      coach_email: coach,
+      client_email: trainee,
+      sender_email: coach,
+      content: '❌ הפגישה עם יעל כהן ב-05.07 · 18:30 בוטלה.',
+      is_automatic: true,
+    },
+  ])
+  await db.sql`insert into coach_deputies ${db.sql(link!)}`
+  await db.sql`insert into client_deputies ${db.sql({ client_email: trainee, ...link! })}`
+})
+
 test('the address of the public site’s coach is kept for them until they sign up', async () => {
   const site = 'site@example.test'
   await db.sql`update private.settings set brand_coach = ${site}`

@@ -147,6 +147,22 @@ begin
 end $$;
 grant execute on function show_to_deputy(text, text, boolean), set_treating_deputy(text, text) to signed_in;
 
+/* Removes a deputy of the caller. Their shares in payments to come end, unless the caller keeps them. Returns false if there
+   was no such deputy. */
+create or replace function remove_deputy(p_deputy text, p_keep_shares boolean default false) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me   constant text := private.must_be_signed_in();
+  kept constant coaching_splits[] := array(
+    select s from coaching_splits s where (senior_email, deputy_email) = (me, p_deputy) and active and p_keep_shares for update);
+begin
+  delete from coach_deputies where (senior_email, deputy_email) = (me, p_deputy) and as_coach() = me;
+  if not found then return false; end if;
+  update coaching_splits s set active = true, deputy_pct = share.deputy_pct from unnest(kept) share where s.id = share.id;
+  return true;
+end $$;
+grant execute on function remove_deputy(text, boolean) to signed_in;
+
 -- Money that the two have paid each other. Only the senior coach records it, with settle_with_deputy.
 create table if not exists split_settlements (
   id           bigint generated always as identity primary key,

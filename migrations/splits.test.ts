@@ -147,12 +147,19 @@ describe('senior and deputy', () => {
     await expect(give({ deputy_email: 'stranger@example.test' })).rejects.toMatchObject({ code: '42501' })
     await db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${asked}`)
     expect(await share()).toBeNull()
-
-    await split(30, 'senior')
-    await db.sql`delete from coach_deputies where deputy_email = ${deputy}`
-    expect(await share()).toBe(deputy) // the deputy had agreed, so this goes on until it is switched off
-    await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
   })
+
+  test.each([false, true])(
+    'end the shares of a removed deputy, unless the senior keeps them: %s',
+    async (isKept) => {
+      const remove = (me: string) => ask(me, `remove_deputy($1, ${isKept})`, deputy)
+      await split(30, 'senior')
+      expect([await remove(trainee), await remove(deputy)]).toEqual([false, false])
+      expect([await remove(coach), await remove(coach)]).toEqual([true, false])
+      expect((await issue()).split_deputy_email).toBe(isKept ? deputy : null)
+      await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
+    },
+  )
 
   test('both see what is open after a deputy was removed who never signed in', async () => {
     const unused = 'unused@example.test'
