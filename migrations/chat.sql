@@ -67,15 +67,14 @@ $$;
 grant execute on function see_chat(text, timestamptz) to signed_in;
 
 /* Returns, by the trainee's address, how many messages are unread, and since when. Replies prove nothing, because coaches
-   can also write without opening the chat, for example from an alert. Until a new deputy opens a chat, what others have seen
-   counts. */
+   can also write without opening the chat, for example from an alert. What others have seen counts only until a deputy is
+   shown the trainee (private.start_chat). */
 create or replace function unread_messages() returns jsonb
 language sql stable security definer set search_path = public, pg_temp as $$
   with thread as materialized ( -- without this, the index couldn't skip the messages that were seen
     select *, coalesce((
-      select seen_at from seen_chats seen where seen.client_email = own.client_email
-        and (reader_email = caller_email() or own.coach_email <> caller_email())
-      order by reader_email = caller_email() desc, seen_at desc limit 1), '-infinity') as seen_at
+      select seen_at from seen_chats seen
+      where seen.client_email = own.client_email and reader_email = caller_email()), '-infinity') as seen_at
     from private.own_threads() own
   )
   select coalesce(jsonb_object_agg(client_email, jsonb_build_object('count', number, 'since', since))
@@ -97,11 +96,24 @@ create table if not exists group_messages (
   file_url     text,
   file_name    text,
   created_at   timestamptz not null default now(),
-  entry        uuid
+  entry        uuid,
+  log_id       bigint                                  -- the workout in which the announced record was lifted
 );
 create index if not exists idx_group_messages on group_messages (coach_email, created_at desc);
 create unique index if not exists idx_group_messages_once on group_messages (sender_email, entry);
+create index if not exists idx_group_messages_log on group_messages (log_id) where log_id is not null;
 call private.people_write('group_messages');
+
+/* Deletes what a deleted workout told the team about its records. */
+create or replace function private.take_back_records() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from group_messages where log_id = old.id and sender_email = old.client_email;
+  return null;
+end $$;
+
+create or replace trigger trg_take_back_records after delete on workout_logs
+  for each row execute function private.take_back_records();
 
 create policy grp_sel on group_messages for select to signed_in using (
   coach_email = (select as_coach()) or coach_email = (select my_coach()) or (select is_admin()));

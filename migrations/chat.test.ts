@@ -208,6 +208,9 @@ test('each coach and deputy has their own unread messages, on all devices', asyn
   expect(await unread()).toEqual([2, 0, 0])
   await db.sql`truncate seen_chats`
   await see(coach, 2) // the deputy has never opened the chat
+  expect(await unread()).toEqual([0, 2, 0])
+  const [shown] = await db.sql`delete from client_deputies returning client_email, deputy_email, senior_email`
+  await db.sql`insert into client_deputies ${db.sql(shown!)}` // a new deputy has nothing to catch up on
   expect(await unread()).toEqual([0, 0, 0])
   await write(4)
   await see(deputy, 4)

@@ -240,8 +240,11 @@ begin
     started_at = null,
     exercises = merged,
     total_volume = volume,
-    notes = nullif(concat_ws(' · ', case when minutes > 0 then format('משך אימון: %s דקות', minutes) end, remarks), '')
+    notes = nullif(concat_ws(' · ', case when minutes > 0 then format('משך אימון: %s דקות', minutes) end, remarks), ''),
+    notice = coalesce(notice, '{}') || jsonb_build_object('prs', (
+      select coalesce(jsonb_agg(pr), '[]') from workout_logs, jsonb_path_query(notice, '$.prs[*]') pr where id = any (p_ids)))
   where id = base.id;
+  update group_messages set log_id = base.id where log_id = any (p_ids);
   delete from workout_logs where id = any (p_ids) and id <> base.id;
   get diagnostics deleted = row_count;
 

@@ -171,6 +171,28 @@ test('a workout that is saved again stays one log, until it is merged with anoth
   expect(again!.id).toBeGreaterThan(second!.id)
 })
 
+test('an announced record is taken back with its workout, also if the workout was merged', async () => {
+  const first = await log(trainee, '2026-04-22', [])
+  const second = await log(trainee, '2026-04-22', [])
+  const other = await log(trainee, '2026-04-23', [])
+  const prs = (log: number, exercise: string) =>
+    db.sql`update workout_logs set notice = ${db.sql.json({ prs: [{ exercise }] })} where id = ${log}`
+  await prs(first, 'סקוואט')
+  await prs(second, 'דדליפט')
+  const told = (sender_email: string, log_id: number) => ({ coach_email: coach, sender_email, log_id })
+  await db.sql`insert into group_messages
+    ${db.sql([told(trainee, second), told(trainee, other), told(otherTrainee, second)])}`
+  await merge(coach, [first, second])
+  expect(await db.sql`select notice from workout_logs where id = ${first}`).toEqual([
+    { notice: { prs: [{ exercise: 'סקוואט' }, { exercise: 'דדליפט' }] } },
+  ])
+  await db.as(trainee, (sql) => sql`delete from workout_logs where id = ${first}`)
+  expect(await db.sql`select sender_email, log_id::int from group_messages order by id`).toEqual([
+    { sender_email: trainee, log_id: other },
+    { sender_email: otherTrainee, log_id: first },
+  ])
+})
+
 test('an older state of a workout that arrives late changes nothing', async () => {
   const save = (version: number, notes: string) =>
     db.as(trainee, (sql) => {

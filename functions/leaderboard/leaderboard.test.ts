@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import type { LeagueSummary } from '../../domain/league.ts'
 import { smallWorld } from '../../tests/database.ts'
-import { coach, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../../tests/people.ts'
+import { coach, otherTrainee, owner, studioCoach, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 
 const db = await smallWorld()
@@ -15,17 +15,13 @@ await db.sql`insert into clients ${db.sql([
   { email: selfServe, coach_email: owner, client_type: 'freelancer', ...until('2099-01-01') },
   { email: left, coach_email: coach, client_type: null, ...until('2026-02-28') },
 ])}`
-await db.sql`insert into workout_logs (client_email, log_date, total_volume) values
-  (${trainee}, '2026-02-28', 900), (${trainee}, '2026-03-01', 1000), (${trainee}, '2026-03-31', 500),
-  (${trainee}, '2026-04-01', 900), (${otherTrainee}, '2026-03-05', 700)`
+await db.sql`insert into workout_logs (client_email, log_date, total_volume, notice) values
+  (${trainee}, '2026-02-28', 900, null), (${trainee}, '2026-03-01', 1000, '{"prs": {"length": 9}}'),
+  (${trainee}, '2026-03-31', 500, '{"prs": [{}]}'), (${trainee}, '2026-04-01', 900, '{"prs": [{}]}'),
+  (${otherTrainee}, '2026-03-05', 700, null)`
 await db.sql`insert into food_logs (client_email, log_date, food_name) values (${trainee}, '2026-03-02', 'מים')`
-// A notice in any other form than the app's own counts for nothing.
-await db.sql`insert into coach_notifications (coach_email, client_email, data, created_at)
-  select ${coach}, ${trainee}, data::jsonb, '2026-03-05' from unnest(array['7', '[{}]', '{"prs": 7}', '{"prs": {"length": 9}}', null]) data`
 await db.sql`insert into checkins (client_email, week_date, submitted_at) values (${trainee}, '2026-03-30', '2026-04-04')`
 await db.sql`insert into daily_steps (client_email, date, steps) values (${trainee}, '2026-03-03', 12000)`
-await db.sql`insert into coach_notifications (coach_email, client_email, data, created_at) values
-  (${coach}, ${trainee}, '{"prs": [{}]}', '2026-03-31T23:00Z'), (${otherCoach}, ${trainee}, '{"prs": [{}]}', '2026-03-05')`
 
 const league = async (who: string, body: unknown = { month: '2026-03' }) => {
   const answer = await server.post(who, '/functions/v1/leaderboard', body)
