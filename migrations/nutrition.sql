@@ -162,11 +162,13 @@ create table if not exists nutrition_plans (
   archive      jsonb not null default '[]',            -- replaced menus, newest last: [{label, plan, archived_at}]
   day_targets  jsonb,                                  -- {training, rest, target} in kcal; if empty, the menu's sum
   updated_at   timestamptz not null default now(),
-  charges      bigint[]                                -- as in training_plans
+  charges      bigint[],                               -- as in training_plans
+  -- Words for what the trainee doesn't eat, such as "אגוזים". The AI's menus leave these foods out.
+  avoid        text[] not null default '{}'
 );
 call private.people_write('nutrition_plans');
 
-create or replace trigger trg_nutrition_plans_written before update of plan, archive on nutrition_plans
+create or replace trigger trg_nutrition_plans_written before update of plan, archive, avoid on nutrition_plans
   for each row execute function private.written_now();
 
 create policy np_own_sel on nutrition_plans for select to signed_in using (
@@ -187,16 +189,18 @@ declare
   saved timestamptz;
 begin
   if p_is_own then -- trainees without a coach can't write their menu in any other way
-    if save_own_plan('nutrition', menu.plan, coalesce(p_seen, '-infinity'), menu.charges, coalesce(menu.day_targets, '{}')) then
+    if save_own_plan('nutrition', menu.plan, coalesce(p_seen, '-infinity'), menu.charges, coalesce(menu.day_targets, '{}'),
+      menu.avoid) then
       select updated_at into saved from nutrition_plans where client_email = p_email;
     end if;
   elsif p_seen is null then
-    insert into nutrition_plans (client_email, plan, archive, day_targets, charges)
-    values (p_email, menu.plan, coalesce(menu.archive, '[]'), menu.day_targets, menu.charges)
+    insert into nutrition_plans (client_email, plan, archive, day_targets, charges, avoid)
+    values (p_email, menu.plan, coalesce(menu.archive, '[]'), menu.day_targets, menu.charges, coalesce(menu.avoid, '{}'))
     on conflict do nothing returning updated_at into saved;
   else
     update nutrition_plans
-    set plan = menu.plan, archive = coalesce(menu.archive, archive), day_targets = menu.day_targets, charges = menu.charges
+    set plan = menu.plan, archive = coalesce(menu.archive, archive), day_targets = menu.day_targets, charges = menu.charges,
+      avoid = coalesce(menu.avoid, avoid)
     where client_email = p_email and updated_at = p_seen returning updated_at into saved;
   end if;
   if saved is null then return null; end if;

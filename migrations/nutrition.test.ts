@@ -75,8 +75,10 @@ test('a new menu and its targets are stored together, or neither of them', async
   expect(await save(coach, 1900, '2026-01-01')).toBeNull()
   await expect(save(trainee, 1900, first)).resolves.toBeNull()
   expect((await stored())!.calories).toBe(2000)
-  await save(coach, 1900, first)
+  await db.sql`update nutrition_plans set avoid = '{אגוזים}'`
+  await save(coach, 1900, (await db.sql`select updated_at::text as at from nutrition_plans`)[0]!.at)
   expect(await stored()).toEqual({ calories: 1900, day_targets: { rest: 1600 }, archive: [] })
+  expect(await db.sql`select avoid from nutrition_plans`).toEqual([{ avoid: ['אגוזים'] }])
   await db.sql`delete from nutrition_plans`
 })
 

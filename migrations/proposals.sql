@@ -104,8 +104,9 @@ begin
       if private.is_menu(proposal.payload) is not true then raise exception 'תוכנית לא תקינה'; end if;
       select plan, updated_at into old, saved_at from nutrition_plans where client_email = proposal.client_email for update;
       if saved_at <> p_seen then return 'changed'; end if;
-      insert into nutrition_plans as menu (client_email, plan) values (proposal.client_email, proposal.payload)
-      on conflict (client_email) do update set plan = excluded.plan, archive = case
+      insert into nutrition_plans as menu (client_email, plan, avoid)
+      values (proposal.client_email, proposal.payload, coalesce(proposal.avoid, '{}'))
+      on conflict (client_email) do update set plan = excluded.plan, avoid = coalesce(proposal.avoid, menu.avoid), archive = case
         when jsonb_typeof(old) = 'array' and old <> '[]'
           then private.archived(menu.archive, block || jsonb_build_object(
             'plan', old, 'day_targets', menu.day_targets, 'targets', jsonb_build_object(

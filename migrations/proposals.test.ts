@@ -88,11 +88,12 @@ test('an approved menu keeps the targets unless it is a new one, and an empty me
       day_targets: { rest: 1800 },
     },
   ])
-  const id = await propose('nutrition_plan', [{ meal: 'לילה' }], { is_new: true })
+  const id = await propose('nutrition_plan', [{ meal: 'לילה' }], { is_new: true, avoid: ['אגוזים'] })
   await decide(id, true, null, coach, { target_calories: 1900, target_fat: 70 })
-  const [menu] = await db.sql`select archive->1->'day_targets' as archived, day_targets as now,
+  await decide(await propose('nutrition_plan', [{ meal: 'ערב' }]))
+  const [menu] = await db.sql`select archive->1->'day_targets' as archived, day_targets as now, avoid,
     target_calories::int as calories, target_fat::int as fat from nutrition_plans join clients on email = client_email`
-  expect(menu).toEqual({ archived: { rest: 1800 }, now: null, calories: 1900, fat: 70 })
+  expect(menu).toEqual({ archived: { rest: 1800 }, now: null, avoid: ['אגוזים'], calories: 1900, fat: 70 })
 })
 
 test('a proposal is decided once, even from two panels, and never replaces an unseen plan', async () => {

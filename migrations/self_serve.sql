@@ -221,10 +221,11 @@ $$;
  * Saves a self-serve trainee's own plan or menu. Other trainees' plans are written by their coaches. `p_seen` is the
  * `updated_at` of the plan that the trainee started from. If another plan was stored since, that one stays and the answer
  * is false. Without `p_seen` the plan is always saved. `p_charges` are the charges for the AI work in it, which become
- * final. A menu can bring its `p_day_targets`.
+ * final. A menu can bring its `p_day_targets`, and what it leaves out (`avoid` in nutrition_plans).
  */
 create or replace function save_own_plan(
-  p_kind text, p_plan jsonb, p_seen timestamptz default null, p_charges bigint[] default null, p_day_targets jsonb default null
+  p_kind text, p_plan jsonb, p_seen timestamptz default null, p_charges bigint[] default null, p_day_targets jsonb default null,
+  p_avoid text[] default null
 ) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -238,8 +239,10 @@ begin
     on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges
     where p_seen is null or stored.updated_at = p_seen;
   else
-    insert into nutrition_plans as stored (client_email, plan, charges) values (me, p_plan, p_charges)
-    on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges
+    insert into nutrition_plans as stored (client_email, plan, charges, avoid)
+    values (me, p_plan, p_charges, coalesce(p_avoid, '{}'))
+    on conflict (client_email) do update set plan = excluded.plan, charges = excluded.charges,
+      avoid = coalesce(p_avoid, stored.avoid)
     where p_seen is null or stored.updated_at = p_seen;
     if found and p_day_targets is not null then return save_own_day_targets(p_day_targets); end if;
   end if;
@@ -264,4 +267,4 @@ begin
   update nutrition_plans set day_targets = p_targets where client_email = caller_email();
   return true;
 end $$;
-grant execute on function save_own_plan(text, jsonb, timestamptz, bigint[], jsonb), save_own_day_targets(jsonb) to signed_in;
+grant execute on function save_own_plan(text, jsonb, timestamptz, bigint[], jsonb, text[]), save_own_day_targets(jsonb) to signed_in;

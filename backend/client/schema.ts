@@ -53,6 +53,8 @@ export interface Tables {
       skipped: boolean
       claimed_at: string | null
       failing_since: string | null
+      asked_at: string
+      told_at: string | null
     }
     needed: 'coach_email' | 'client_email' | 'process_after'
   }
@@ -718,6 +720,7 @@ export interface Tables {
       file_name: string | null
       created_at: string
       entry: string | null
+      log_id: number | null
     }
     needed: 'coach_email' | 'sender_email'
   }
@@ -767,6 +770,7 @@ export interface Tables {
       day_targets: unknown
       updated_at: string
       charges: number[] | null
+      avoid: string[]
     }
     needed: 'client_email'
   }
@@ -796,6 +800,8 @@ export interface Tables {
       decided_at: string | null
       charges: number[] | null
       is_new: boolean
+      plan_seen: string | null
+      avoid: string[] | null
     }
     needed: 'senior_email' | 'deputy_email' | 'client_email' | 'kind' | 'payload'
   }
@@ -1506,8 +1512,14 @@ export interface Procedures {
     }[]
   }
   claim_replies: {
-    args: object
-    result: Tables['autopilot_queue']['row'][]
+    args: { p_dangerous?: number[] | null }
+    result: {
+      id: number | null
+      coach_email: string | null
+      client_email: string | null
+      message_text: string | null
+      state: string | null
+    }[]
   }
   client_debts: {
     args: { p_clients: string[] | null; p_coach?: string | null }
@@ -1728,6 +1740,10 @@ export interface Procedures {
       steps: number | null
     }[]
   }
+  leave_reply: {
+    args: { p_item: number | null; p_notice?: string | null; p_text?: string | null }
+    result: string | null
+  }
   manages_accounts: {
     args: { p_caller: string | null }
     result: boolean | null
@@ -1872,7 +1888,11 @@ export interface Procedures {
     result: unknown
   }
   release_reply: {
-    args: { p_item: number | null }
+    args: { p_item: number | null; p_text?: string | null }
+    result: string | null
+  }
+  remove_deputy: {
+    args: { p_deputy: string | null; p_keep_shares?: boolean | null }
     result: boolean | null
   }
   remove_from_studio: {
@@ -1950,6 +1970,7 @@ export interface Procedures {
       p_seen?: string | null
       p_charges?: number[] | null
       p_day_targets?: unknown
+      p_avoid?: string[] | null
     }
     result: boolean | null
   }
@@ -2068,6 +2089,7 @@ export interface Procedures {
       p_output_tokens: number | null
       p_billed: number | null
       p_notice: string | null
+      p_text?: string | null
     }
     result: number | null
   }
