@@ -68,27 +68,30 @@ function checkSoon(element: Element): void {
   }, PAUSE)
 }
 
+/** Reports the last message that was read. An earlier one that was neither read nor scrolled past keeps those after it unread. */
 function check(element: Element, list: WatchedList): void {
   const now = performance.now()
   // Timers stop while the page is hidden or the phone asleep. That time doesn't count.
   if (document.hidden || now - list.checkedAt > 4 * PAUSE) list.visibleSince.clear()
   list.checkedAt = now
-  const { top } = element.getBoundingClientRect()
-  let upTo: Message | undefined
-  let isGap = false
-  for (const row of list.unread() ?? []) {
-    const end = endOf(element, row)
-    const since = list.visibleSince.get(row.id) ?? now
-    if (end?.isVisible) list.visibleSince.set(row.id, since)
-    else list.visibleSince.delete(row.id)
-    if (end?.isVisible && now - since >= LONG_ENOUGH) list.read.add(row.id)
-    if (end && end.y >= top) list.skipped.delete(row.id)
-    const isRead = list.read.has(row.id)
-    const isPassed = !!end && end.y < top && !list.skipped.has(row.id)
-    isGap ||= !isRead && !isPassed
-    if (isRead && !isGap) upTo = row
-  }
+  const unread = list.unread() ?? []
+  const passed = unread.map((row) => isPassed(element, list, row, now))
+  const firstLeft = unread.findIndex((row, index) => !list.read.has(row.id) && !passed[index])
+  const upTo = unread.slice(0, firstLeft < 0 ? undefined : firstLeft).findLast(({ id }) => list.read.has(id))
   if (upTo) list.seen(upTo)
+}
+
+/** Notes for how long a message has been visible. Returns whether the user has scrolled past it. */
+function isPassed(element: Element, { visibleSince, read, skipped }: WatchedList, row: Message, now: number) {
+  const end = endOf(element, row)
+  const since = visibleSince.get(row.id) ?? now
+  if (end?.isVisible) visibleSince.set(row.id, since)
+  else visibleSince.delete(row.id)
+  if (end?.isVisible && now - since >= LONG_ENOUGH) read.add(row.id)
+  if (!end) return false
+  const isAbove = end.y < element.getBoundingClientRect().top
+  if (!isAbove) skipped.delete(row.id)
+  return isAbove && !skipped.has(row.id)
 }
 
 /** Call before the list scrolls to its end by itself. The messages that this hides stay unread. */

@@ -1,4 +1,4 @@
-/** Cancels a receipt. It stays on record, and the payment that it recorded is added to the trainee's debt again. */
+/** Cancels a receipt. It stays on record. Before, the coach reads whether the trainee's debt will change (`effectOf`). */
 import { historyOf } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { askText } from '../../../ui/ask.ts'
