@@ -8,6 +8,7 @@ import { storeRow } from '../../rows/latest.ts'
 import { storedBefore } from '../../rows/once.ts'
 import { settings } from '../../settings.ts'
 import { debtTo } from '../../shared/money/erased.ts'
+import { confirmSaved } from '../../shared/profile/asked-for.ts'
 import { checkedChanges, type ProfileForm, rowAt } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
@@ -27,7 +28,8 @@ export async function saveProfile(card: Card, element: HTMLFormElement): Promise
   if ('coach_email' in change && !(await mayMove(traineeRow.of(card)!, change.coach_email ?? null))) return
   const { email } = change
   if (email) return withLocked(element, () => saveWithAddress(card, form, email, change))
-  if (await saveChange(card, form, change)) toast('פרטים נשמרו ✓')
+  const confirm = await confirmSaved(card.email, change)
+  if (await saveChange(card, form, change)) await confirm()
 }
 
 /** Tells what would be lost by a change of coach, and asks whether to go on. */
@@ -102,10 +104,11 @@ async function saveWithAddress(
   if (moved === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
   const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
   if (!(await ask(question, { yes: 'המשך' }))) return
+  const confirm = await confirmSaved(card.email, change)
   if (!(await saveChange(card, form, change, moved))) return
   // If the trainee is also a coach, everything they have as a coach has moved too.
   if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)
-  toast('פרטים נשמרו ✓')
+  await confirm()
   form.reset() // nothing is left to save here
   if (card.isOpen()) await card.open(email)
 }

@@ -4,6 +4,7 @@ import { whenOnline } from '../../../device/connection.ts'
 import { isUnanswered } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { storedBefore } from '../../../rows/once.ts'
+import { confirmSaved } from '../../../shared/profile/asked-for.ts'
 import { checkedChanges, rowAt } from '../../../shared/profile/form.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -44,10 +45,11 @@ async function saveChecked(form: Form, typed: Partial<Profile>, sessionsShown: n
   const change = withLeftStudio(typed, form)
   if (!(await mayChangeType(card.trainee, change))) return
   const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) => saveChange(card, change, row)
-  if (change.email) return saveWithAddress(card, change.email, save)
+  const confirm = await confirmSaved(card.email, change)
+  if (change.email) return saveWithAddress(card, change.email, save, confirm)
   if (await save()) {
     if (moneyFollows.some((column) => column in change)) void money.load(card)
-    toast('פרטים נשמרו ✓')
+    await confirm()
   }
   // Shows the stored number of workouts, also if another device has stored it. What is typed since then stays.
   const { sessions_remaining } = card.trainee
@@ -99,6 +101,7 @@ async function saveWithAddress(
   card: Card,
   email: string,
   save: (moved?: Profile) => Promise<boolean>,
+  confirm: () => Promise<unknown>,
 ): Promise<void> {
   // Reopening the card would discard unsaved changes in its other sections.
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
@@ -107,6 +110,6 @@ async function saveWithAddress(
   if (!(await restIsSaved())) return
   if (!(await save(moved))) return
   await loadDeputyState()
-  toast('פרטים נשמרו ✓')
+  await confirm()
   if (card.isOpen()) showTrainee(email)
 }
