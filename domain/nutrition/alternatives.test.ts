@@ -6,6 +6,7 @@ import {
   getChipOptions,
   type Library,
   offerOf,
+  offersFor,
   swapItemWithAlt,
 } from './alternatives.ts'
 import { rowFood } from './foods.ts'
@@ -136,4 +137,20 @@ test('an alternative is added once, and replaces the item with the same calories
     protein: 25,
     alternatives: item.alternatives,
   })
+})
+
+test('an alternative is left out if it clashes with a food that the trainee has replaced', () => {
+  const withAlternatives = (item: typeof bread, ...others: string[]) => ({
+    ...item,
+    alternatives: others.map((name) => ({ food_id: 7, name })),
+  })
+  const egg = { item: withAlternatives(eaten('ביצה', 143, 13, 1, 10), 'חזה עוף') }
+  const avocado = { item: withAlternatives(eaten('אבוקדו', 160, 2, 9, 15), 'גבינת פטה', 'לחם') }
+  const all = [...foods, food('לחם', 260, 9, 49, 3)]
+  const offered = (first: object, ...more: object[]) =>
+    offersFor([{ ...egg, ...first }, avocado, ...(more as (typeof egg)[])], 1, all).map(({ name }) => name)
+  expect(offered({})).toEqual(['גבינת פטה', 'לחם'])
+  expect(offered({ swap: { name: 'חזה עוף' } })).toEqual(['לחם'])
+  // The menu itself has meat in this meal, so its coach doesn't mind.
+  expect(offered({}, { item: eaten('חזה הודו', 147, 30, 0, 2) })).toEqual(['גבינת פטה', 'לחם'])
 })

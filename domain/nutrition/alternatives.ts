@@ -157,6 +157,24 @@ export function offerOf(item: MealItem, name: string, foods: Foods): Offer | nul
     : null
 }
 
+/**
+ * Returns the coach's alternatives for one food of a meal. Leaves out those that clash with foods that the trainee has
+ * replaced: once turkey stands for the egg, cheese can't stand for the avocado. `swap`: what replaces the item today.
+ */
+export function offersFor(
+  items: readonly { item: MealItem; swap?: { name: string } | undefined }[],
+  index: number,
+  foods: Foods,
+): Offer[] {
+  const others = items.toSpliced(index, 1)
+  const clashesAsWritten = kosherGuard(others.map(({ item }) => item))
+  const clashes = kosherGuard(others.map(({ item, swap }) => ({ food: swap?.name ?? item.food })))
+  return (items[index]?.item.alternatives ?? [])
+    .map(({ name }) => ({ name, type: foodKosherType(name) }))
+    .filter(({ type }) => !clashes(type) || clashesAsWritten(type))
+    .flatMap(({ name }) => offerOf(items[index]!.item, name, foods) ?? [])
+}
+
 /** Adds an alternative. Returns null if the item already has one of that name. */
 export function addAlt(item: MealItem, { id, name }: Food): MealItem | null {
   const { alternatives = [] } = item

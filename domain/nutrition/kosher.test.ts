@@ -11,6 +11,18 @@ test.each([
   ["קוטג' 5%", 'dairy'],
   ['חלבון ביצה', null],
   ['אבקת חלבון', null],
+  // Their names don't say that they are milk.
+  ['מעדן GO', 'dairy'],
+  ['פסטו', 'dairy'],
+  ['פנקייקים', 'dairy'],
+  ['בולגרית 5%', 'dairy'],
+  ['לבן 3%', 'dairy'],
+  ['לחם לבן', null],
+  ['שוקולד מריר', null],
+  ['מלבין קפה', null],
+  ['אבקת שוקו', null],
+  ['מעדן סויה שוקולד', null],
+  ['פסטו טבעוני', null],
   // Words also match inside other words. The food file's names avoid false matches.
   ['חלבונים', 'dairy'],
   ['בוטנים קלויים', 'dairy'],

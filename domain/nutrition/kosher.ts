@@ -15,8 +15,19 @@ const DAIRY_WORDS = [
   'חלב(?!ון)', 'מעדן חלבון', 'גבינה', 'גבינת', 'קוטג', 'יוגורט', 'לאבנה', 'שמנת', 'חמאה', 'פרמזן', 'מוצרלה', 'ויי',
 ]
 
+/** Dairy foods whose names don't say so. They match at the start of a word, unless the food is a powder or vegan. */
+// biome-ignore format: a list of words
+const DAIRY_DISHES = [
+  'מעדן', 'פסטו', 'פנקייק', 'וופל בלגי', 'בלינצ', 'פיצ[הת]', 'סלט יווני', 'צזיקי', 'שייק חלבון', 'מילקשייק', 'שוקו(?!ל)',
+  'קפוצ', 'לאטה', 'קפה הפוך', 'אייס קפה', 'קפיר', 'איירן', 'אשל', 'לבן(?= \\d)', 'סקייר', 'גליד[הת]', 'שלגון', 'טילון',
+  'פודינג', 'מלבי(?!ן)', 'קצפת', 'קזאין', 'ריקוטה', 'מסקרפונה', 'בולגרית', 'צפתית', 'חלומי', "צ'דר", 'גאודה', 'קממבר',
+  'פטה(?! כבד)',
+]
+
 const meat = new RegExp(MEAT_WORDS.join('|'))
 const dairy = new RegExp(DAIRY_WORDS.join('|'))
+const dairyDish = new RegExp(`(?<!\\p{L}|אבקת )(?:${DAIRY_DISHES.join('|')})`, 'u')
+const plantBased = /טבעוני|צמחי|סויה|סורבה|שרבט|פרווה/
 
 const never = /שרימפס|חסילון|לובסטר|סרטן|קלמרי|דיונון|תמנון|מולים|צדפ|חזיר|בייקון|ארנבת/
 
@@ -26,7 +37,7 @@ export const isNeverKosher = (name: string): boolean => never.test(name)
 /** Returns the type of a food. Fish counts as meat. A name with words of both types is dairy. */
 export function foodKosherType(name: string | null | undefined): KosherType {
   if (!name) return null
-  if (dairy.test(name)) return 'dairy'
+  if (dairy.test(name) || (dairyDish.test(name) && !plantBased.test(name))) return 'dairy'
   return meat.test(name) ? 'meat' : null
 }
 

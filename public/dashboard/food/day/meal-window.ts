@@ -82,7 +82,7 @@ function invitation(close: () => unknown): TemplateResult {
 function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: number): TemplateResult {
   const { calories, protein } = swap ?? item
   const isOpen = alternativesAreOpen(today, tile, index)
-  const mayChange = !tile.option && (!!swap || hasAlternatives(item))
+  const mayChange = !tile.option && (!!swap || hasAlternatives(tile, index))
   return html`
     <li>
       <div class="row">
