@@ -48,8 +48,23 @@ test.each([
   ['אימון א: חזה וכתפיים, אימון ב: גב ורגליים', 'own week'],
   ['כל יום אימון 45 דקות, ויום בשבוע מנוחה', ''],
   ['אימון push אחד קצר', ''],
+  ['אי אפשר לה ביום שישי', ''],
+  ['אי אפשר לה ביום שישי, וביום שלישי רק חצי שעה, כי היא עובדת במשמרות ומגדלת שלושה ילדים קטנים לבד', ''],
+  ['לא upper lower, עשינו את זה חצי שנה', ''],
+  ['סיימה PUSH PULL LEGS, רוצה פול בודי', 'own week'],
   ['הכנה לתחרות כוח, 4 ימים', 'powerlifting'],
+  ['בלי כוח מרבי, יש לה פריצת דיסק', ''],
+  ['אחרי תחרות כוח, חודש רגוע', ''],
 ])('the request %j means: %s', (request, meaning) => {
   const found = [hasCustomStructure(request) && 'own week', isPowerlifting(null, request) && 'powerlifting']
   expect(found.filter(Boolean).join()).toBe(meaning)
+})
+
+test('the request’s words decide about powerlifting, and otherwise the trainee’s goal', () => {
+  const isFor = (request: string) => isPowerlifting('powerlifting', request)
+  expect(['3 אימונים', 'אחרי תחרות כוח, בלוק נפח', 'בלי כוח מרבי החודש'].map(isFor)).toEqual([
+    true,
+    true,
+    false,
+  ])
 })

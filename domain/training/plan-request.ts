@@ -1,4 +1,5 @@
 /** Requests for AI-built plans: the choices of workouts a week and muscle focus, and what the typed text implies. */
+import { refusalsIn, wishesIn } from '../request-clauses.ts'
 
 export const WORKOUTS_A_WEEK = [2, 3, 4, 5, 6] as const
 
@@ -55,23 +56,27 @@ export function planPickerLine(workouts: number | null, focus: string, trainee?:
 }
 
 /** Names of a whole week's split. */
-const SPLIT = /ppl|a\/b|(?<![a-z])abc?d?(?![a-z])|full.?body|פול.?באדי|כל הגוף|עליון.{1,3}תחתון/i
-/** One day of a split: "push", "יום א׳", "אימון 2:", "A -", "יום ראשון", "יום גב". */
-const SPLIT_DAY =
-  /push|pull|upper|lower|(?<!\p{L})[a-f](?=\s*[:–-])|(?:יום|אימון) (?:[א-ו](?!\p{L})|[a-f](?![a-z])|[1-6](?=\s*[:–-])|ראשון|שני|שלישי|רביעי|חמישי|שישי|גב|חזה|רגליים|כתפיים|ידיים)/giu
+const SPLIT = /ppl|a\/b|(?<![a-z])abc?d?(?![a-z])|full.?body|פול.?בו?א?די|כל הגוף|עליון.{1,3}תחתון/i
+const MUSCLE = 'גב|חזה|רגל|כתפ|יד|ישבן|בטן|עליון|תחתון|דחיפה|משיכה|legs'
+/** One day of a split: "push", "יום א׳ — חזה", "A - גב", "יום רגליים". A day of the week alone only says when. */
+const SPLIT_DAY = new RegExp(
+  `push|pull|upper|lower|(?:(?<!\\p{L})[a-f](?=\\s*[:–-])|(?:יום|אימון) (?:[א-ו]|[a-f]|[1-6]|ראשון|שני|שלישי|רביעי|חמישי|שישי)(?!\\p{L}))[^\\n]*?(?<!\\p{L})(?:${MUSCLE})|(?:יום|אימון) (?:${MUSCLE})`,
+  'giu',
+)
 const LONG_REQUEST = 80
 
 /**
  * Tells whether the request describes its own weekly split: it names the split or two of its days, or is long and names
- * one day. The coach's default template is then left out.
+ * one day.
  */
 export function hasCustomStructure(request: string): boolean {
-  const days = new Set(request.toLowerCase().match(SPLIT_DAY))
-  return SPLIT.test(request) || days.size > (request.length > LONG_REQUEST ? 0 : 1)
+  const wishes = wishesIn(request)
+  const days = new Set(wishes.toLowerCase().match(SPLIT_DAY))
+  return SPLIT.test(wishes) || days.size > (request.length > LONG_REQUEST ? 0 : 1)
 }
 
-const POWERLIFTING = /פאוור ?ליפטינג|powerlifting|כוח מרבי|1rm|תחרות כוח/i
+const POWERLIFTING = /פאוור ?ליפט|power ?lift|כוח מי?רבי|1 ?rm|תחרות (?:הרמת )?כוח|שלוש ההרמות/i
 
-/** Tells whether to use the powerlifting rules, by the trainee's goal or by the words of the request. */
+/** Tells whether to use the powerlifting rules, by the words of the request, or else by the trainee's goal. */
 export const isPowerlifting = (goal: string | null, request: string): boolean =>
-  goal === 'powerlifting' || POWERLIFTING.test(request)
+  POWERLIFTING.test(wishesIn(request)) || (goal === 'powerlifting' && !POWERLIFTING.test(refusalsIn(request)))

@@ -1,0 +1,30 @@
+/** Splits a typed request into clauses, because a coach also names what is forbidden or over: "בלי כוח מרבי". */
+
+/** A whole word, also with "ו" or "ש" before it. Hebrew letters are no word characters for `\b`. */
+const word = (words: string) => new RegExp(`(?<!\\p{L})[וש]?(?:${words})(?!\\p{L})`, 'iu')
+
+const FORBIDS = word(
+  'לא|אל(?= ת)|בלי|ללא|אין|איננ[ויה]|אי[- ]אפשר|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|נמנע(?:ת|ים)?|להימנע|במקום|no|not|without',
+)
+const IS_OVER = word('סיי?מ(?:ה|ו|תי|נו|ת)|סיים|סיימנו|אחרי|לאחר|הפסיק(?:ה|ו)?|after')
+
+/** A comma or point between digits belongs to a number. "אלא" and "עכשיו" begin a new clause without one. */
+const BETWEEN = /[;!?\n]+|[.,](?!\d)|(?<!\p{L})(?=(?:אבל|אלא|ועכשיו|עכשיו)(?!\p{L}))/u
+
+export const clausesIn = (request: string): string[] =>
+  request
+    .split(BETWEEN)
+    .map((clause) => clause.trim())
+    .filter(Boolean)
+
+/** Returns the clauses that can ask for something, a line each. Words in the others choose nothing. */
+export const wishesIn = (request: string): string =>
+  clausesIn(request)
+    .filter((clause) => !FORBIDS.test(clause) && !IS_OVER.test(clause))
+    .join('\n')
+
+/** Returns the clauses that forbid something, a line each. */
+export const refusalsIn = (request: string): string =>
+  clausesIn(request)
+    .filter((clause) => FORBIDS.test(clause))
+    .join('\n')
