@@ -66,7 +66,7 @@ for (const [name, screen] of Object.entries(screens))
       await askFor(panel, 'מסה')
       await notice(panel, 'התפריט והיעדים נשמרו ✓')
       await expect(status(panel)).toHaveText(
-        /^זוהתה בקשה לתפריט חדש — [\d,]+ קל׳.*✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן$/s,
+        /^זוהתה בקשה לתפריט חדש — מסה, [\d,]+ קל׳.*✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן$/s,
       )
       expect(ai(town).sent).toHaveLength(2)
       expect(await beforeIt(sql, 'noam@example.test')).toEqual(before!.plan)

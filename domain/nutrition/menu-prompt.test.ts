@@ -44,7 +44,7 @@ test('the AI first says what it understood, and gets the rules for each kind of 
   expect(copied).toContain(targets)
   expect(copied).not.toMatch(/מצב שימור|התפריט הנוכחי:|## עקרונות/)
   expect(buildMenuPrompt({ ...asked, targets: {}, weight: null, goal: '' })).not.toMatch(
-    /יעדי מאקרו:|משקל המתאמן:|מטרת/,
+    /יעדי מאקרו:|משקל המתאמן:|מטרת המתאמן:/,
   )
 })
 

@@ -27,6 +27,8 @@ interface TraineeFacts {
   targets?: Targets
   /** A key such as "cut". Unknown keys are sent as they are. */
   goal?: string | null
+  /** Whether the coach chose the goal for this menu. Otherwise it is the card's, and the request may name another. */
+  isGoalChosen?: boolean
 }
 
 /** Formats targets: "2200 קל׳ | חלבון 160ג׳ | פחמימה —ג׳ | שומן 70ג׳". */
@@ -34,15 +36,16 @@ export const targetWords = ({ calories, protein, carbs, fat }: Targets): string 
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
 
 /** Returns a prompt line for each known fact about the trainee. */
-const factLines = ({ weight, targets = {}, goal }: TraineeFacts): string[] => [
+const factLines = ({ weight, targets = {}, goal, isGoalChosen }: TraineeFacts): string[] => [
   ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
-  ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}`] : []),
+  ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}${isGoalChosen ? ' (נבחרה לתפריט הזה)' : ''}`] : []),
 ]
 
 const understood = {
   understood: 'wish',
   targets: { calories: 2200, protein: 160, carbs: 230, fat: 70 },
+  goal: '',
   avoid: [],
 }
 

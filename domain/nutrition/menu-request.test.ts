@@ -20,24 +20,36 @@ test.each([
   ['התחזוקה שלו 2600 קל׳', 0],
   ['יום חופשי: 3000 קלוריות', 0],
   ['יותר חלבון, בלי ביצים, 2,100 קלוריות ביום.', 2100],
+  ['1,400 קלוריות זה מעט לה, תעלה ל-1,900', 1900],
+  ['1,400 קלוריות, וזה מעט מדי', 0],
+  ['היה על 2,500 קלוריות, תוריד ל-2,200 קלוריות', 2200],
+  ['להעלות מ-1,400 ל-1,900 קלוריות', 1900],
+  ['לא 2000 קלוריות אלא 2400', 2400],
+  ['לא יותר מ-1,800 קלוריות', 1800],
+  ['אסור לרדת מתחת ל-1,500 קלוריות', 0],
 ])('%j names %i calories for the whole day', (request, calories) => {
   expect(caloriesWritten(request)).toBe(calories)
 })
 
-test('the coach’s number comes first, then what the AI understood, then the card', () => {
+test('what the AI understood comes first, then the request’s own words, then the card', () => {
   const targetsOf = (record: object | null, request = '') => understoodIn(record, request, card).targets
-  const targets = { calories: 1800, protein: 150, carbs: 180, fat: 53 }
-  expect(targetsOf({ understood: 'wish', targets })).toEqual(targets)
-  expect(targetsOf({ understood: 'wish', targets }, '1,500 קלוריות')).toEqual({
-    calories: 1500,
-    protein: 150,
-  })
-  expect(targetsOf({ understood: 'wish', targets }, '1,800 קלוריות')).toEqual(targets)
-  // Nobody eats 180 calories a day.
-  expect(targetsOf({ understood: 'wish', targets: { calories: 180 } })).toEqual(card)
-  expect(targetsOf(null)).toEqual(card)
+  const targets = { calories: 1897, protein: 150, carbs: 200, fat: 55 }
+  expect(targetsOf({ understood: 'wish', targets }, '1,400 קלוריות, זה דל. 1,900')).toEqual(targets)
+  for (const record of [null, { targets: { calories: 180 } }, { targets: { calories: 0, protein: 0 } }]) {
+    expect(targetsOf(record, '1,500 קלוריות')).toEqual({ calories: 1500, protein: 160 })
+    expect(targetsOf(record)).toEqual(card)
+  }
   const days = { training: 2000, rest: 1500 }
   expect(targetsOf({ targets, days: { ...days, sunday: 1700, target: 'x' } })).toEqual({ ...targets, days })
+
+  const goalOf = (record: object | null) => understoodIn(record, 'חיטוב', card).goal
+  expect([{ goal: 'mass' }, { goal: '' }, { goal: 'x' }, {}, null].map(goalOf)).toEqual([
+    'mass',
+    '',
+    '',
+    'cut',
+    'cut',
+  ])
 })
 
 test('one line says what was understood', () => {
@@ -49,9 +61,12 @@ test('one line says what was understood', () => {
       kind: 'wish',
       targets: { calories: 2000, days: { training: 2000, rest: 1500 } },
       avoid: [],
+      goal: 'cut',
     }),
-  ).toBe('זוהתה בקשה לתפריט חדש — ביום אימון: 2,000 קל׳, ביום מנוחה: 1,500 קל׳')
-  expect(understoodWords({ kind: 'menu', targets: card, avoid: [] })).toBe('זוהה תפריט בבקשה — נשמר כלשונו')
+  ).toBe('זוהתה בקשה לתפריט חדש — חיטוב, ביום אימון: 2,000 קל׳, ביום מנוחה: 1,500 קל׳')
+  expect(understoodWords({ kind: 'menu', targets: card, avoid: [], goal: '' })).toBe(
+    'זוהה תפריט בבקשה — נשמר כלשונו',
+  )
 })
 
 test.each([
@@ -62,8 +77,14 @@ test.each([
   ['מסה, דיאטה צמחונית', 'mass'],
   ['85 קילו, רוצה לעלות במסת שריר', 'mass'],
   ['דל פחמימה, 4 ארוחות', ''],
-  ['סיים חיטוב, עכשיו מסה', ''],
+  ['סיים חיטוב, עכשיו מסה', 'mass'],
+  ['סיים חיטוב עכשיו מסה', 'mass'],
   ['רוצה להתחטב', 'cut'],
+  ['מניקה, אסור לה לרדת במשקל', ''],
+  ['החלמה מהפרעת אכילה, בלי דיאטה', ''],
+  ['לא מסה! הוא רוצה להתחטב', 'cut'],
+  ['אחרי חיטוב של חודשיים', ''],
+  ['לאחרונה עלה, רוצה חיטוב', 'cut'],
 ])('the goal of %j is %j', (request, goal) => {
   expect(goalAsked(request)).toBe(goal)
 })

@@ -1,41 +1,67 @@
 /** What a written request for a menu means. The AI says it at the beginning of its answer. */
+import { goalWord } from '../goal.ts'
 import { numbersIn, recordIn, textOf } from '../json.ts'
 import { number } from '../numbers.ts'
+import { clausesIn, wishesIn } from '../request-clauses.ts'
 import { DAY_KINDS, onDay } from './menu.ts'
+import { menuGoalOf } from './menu-goal.ts'
 import { isEdible, type Targets } from './targets.ts'
 
 export interface Understood {
   /** `menu`: a written menu, to be kept as it is. `change`: a change to the present menu. `wish`: for a new menu. */
   kind: 'menu' | 'change' | 'wish'
   targets: Targets
+  /** The goal that the request names, a key of `MENU_GOALS`. Empty if it names none. */
+  goal: string
   /** What the trainee doesn't eat in any meal, in one word each: "אגוזים", "טבעוני", "קוטג'". */
   avoid: string[]
 }
 
-/** Reads the first record of the AI's answer. Without one, the request counts as a wish with the card's targets. */
+/**
+ * Reads the first record of the AI's answer. What it says counts. For what it leaves out, the request's own words do, or
+ * else the card's targets.
+ */
 export function understoodIn(record: unknown, request: string, onCard: Targets): Understood {
-  const { understood, targets, days, avoid: named } = recordIn(record)
+  const { understood, targets, days, avoid: named, goal: wanted } = recordIn(record)
   const kind = understood === 'menu' || understood === 'change' ? understood : 'wish'
   const avoid = Array.isArray(named) ? named.map(textOf).filter((word) => word.trim()) : []
+  const goal = typeof wanted === 'string' ? menuGoalOf(wanted) : goalAsked(request)
   const said: Targets = numbersIn(targets)
-  const meant = Object.keys(said).length && (!said.calories || isEdible(said.calories)) ? said : onCard
   const ofDays = Object.entries(numbersIn(days)).filter(
     ([day, kcal]) => Object.hasOwn(DAY_KINDS, day) && isEdible(kcal),
   )
-  if (ofDays.length) return { kind, avoid, targets: { ...meant, days: Object.fromEntries(ofDays) } }
-  const calories = caloriesWritten(request)
+  const isSaid = Object.values(said).some(Boolean) && (!said.calories || isEdible(said.calories))
+  const meant = isSaid ? said : onCard
+  if (ofDays.length) return { kind, goal, avoid, targets: { ...meant, days: Object.fromEntries(ofDays) } }
+  const calories = isSaid && said.calories ? 0 : caloriesWritten(request)
   // Carbohydrates and fat would no longer add up to the calories.
   const isOther = calories && calories !== meant.calories
-  return { kind, avoid, targets: isOther ? { calories, protein: meant.protein } : meant }
+  return { kind, goal, avoid, targets: isOther ? { calories, protein: meant.protein } : meant }
 }
 
-/** A part of the request that says nothing but the day's calories: "חיטוב, 1,500 קלוריות ליום". */
-const CALORIES =
-  /(?<=^|[,.;\n] *)(?:(?:תפריט|חיטוב|מסה|ריקומפ|יעד|לרדת|של|על):? )*(?:[לבכ]-?)?(\d{1,2},?\d{3}) ?(?:קל|קק|kcal)[^\s,.;]*(?: ליום| ביום)? *(?=[,.;\n]|$)/giu
+const NUMBER = String.raw`-?(\d{1,2},?\d{3})`
+const UNIT = String.raw` ?(?:קל|קק|kcal)\S*`
+const A_DAY = '(?: ליום| ביום)?$'
+/** A clause that says nothing but the day's calories: "1,500 קלוריות ליום". */
+const CALORIES = new RegExp(
+  `^(?:(?:תפריט|חיטוב|מסה|ריקומפ|יעד|של|על|עד|לא יותר|לא פחות|מקסימום|לפחות):? )*[לבכמ]?${NUMBER}${UNIT}${A_DAY}`,
+  'i',
+)
+/** The end of a clause that changes them: "תעלה ל-1,900". The calories may be named only before it. */
+const CHANGED = new RegExp(
+  `(?:(?<!\\p{L})(?:(?:ת|נ|ל|לה)?(?:על[הי]|עלות|רד|רדת|וריד|חזור|גיע)י?|מ${NUMBER}(?:${UNIT})?)(?: אות[הו])? ל|(?<!\\p{L})(?:תן|תני|אלא) )${NUMBER}(?:${UNIT})?${A_DAY}`,
+  'iu',
+)
+/** "1,400 קלוריות, זה מעט מדי" */
+const IS_REJECTED = /(?<!\p{L})ו?(?:זה|היה) .*(?:מעט|מדי|מספיק|נמוך|גבוה)/u
 
 /** Returns the day's calories if the request names them beyond doubt, or else 0: the AI understands the rest. */
 export function caloriesWritten(request: string): number {
-  const named = new Set([...request.matchAll(CALORIES)].map(([, digits]) => Number(digits!.replace(',', ''))))
+  const clauses = clausesIn(request)
+  const numbersBy = (pattern: RegExp) =>
+    new Set(clauses.flatMap((clause) => Number(pattern.exec(clause)?.at(-1)?.replace(',', '')) || []))
+  const changed = numbersBy(CHANGED)
+  const named = changed.size || IS_REJECTED.test(request) ? changed : numbersBy(CALORIES)
   const [calories = 0] = named
   return named.size === 1 && isEdible(calories) ? calories : 0
 }
@@ -46,11 +72,12 @@ const WORDS = {
   wish: 'זוהתה בקשה לתפריט חדש',
 }
 
-/** "זוהתה בקשה לתפריט חדש — 2,230 קל׳, חלבון 160, פחמימה 240, שומן 70" */
-export function understoodWords({ kind, targets }: Understood): string {
+/** "זוהתה בקשה לתפריט חדש — חיטוב, 2,230 קל׳, חלבון 160, פחמימה 240, שומן 70" */
+export function understoodWords({ kind, targets, goal }: Understood): string {
   const { calories, protein, carbs, fat, days } = targets
   const ofDays = Object.entries(days ?? {}).map(([day, kcal]) => `${onDay(day)}: ${number(kcal)} קל׳`)
   const named = [
+    goal && goalWord(goal),
     ...(ofDays.length ? ofDays : [calories && `${number(calories)} קל׳`]),
     protein && `חלבון ${protein}`,
     carbs && `פחמימה ${carbs}`,
@@ -62,12 +89,13 @@ export function understoodWords({ kind, targets }: Understood): string {
 const KILOS = String.raw`[^,.\n]*(?:משקל|קילו|ק["״]ג|שומן)`
 const GOALS: [words: RegExp, goal: string][] = [
   [/ריקומפ/, 'recomp'],
-  [new RegExp(`חיטוב|חטב|הרזיה|רזות|דיאטה(?! [א-ת])|(?:לרדת|ירידה|להוריד|הורדת)${KILOS}`), 'cut'],
+  [new RegExp(`חיטוב|חטוב|חטב|הרזיה|רזות|דיאטה(?! [א-ת])|(?:לרדת|ירידה|להוריד|הורדת)${KILOS}`), 'cut'],
   [new RegExp(`מסה|מסת שריר|(?:לעלות|עלייה|העלאת)${KILOS}`), 'mass'],
 ]
 
-/** Returns the only goal that the request names, a key of `MENU_GOALS`, or else an empty text. */
+/** Returns the only goal that the request asks for, a key of `MENU_GOALS`, or else an empty text. */
 export function goalAsked(request: string): string {
-  const named = GOALS.filter(([words]) => words.test(request))
+  const wishes = wishesIn(request)
+  const named = GOALS.filter(([words]) => words.test(wishes))
   return named.length === 1 ? named[0]![1] : ''
 }

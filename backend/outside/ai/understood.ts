@@ -1,11 +1,12 @@
 /** Stands in for the AI that understands a request for a menu: what kind it is, and which targets it names. */
 import { energyOf } from '../../../domain/nutrition/macro-score.ts'
 import { MACROS, type Values } from '../../../domain/nutrition/menu.ts'
-import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
+import { caloriesWritten, goalAsked } from '../../../domain/nutrition/menu-request.ts'
 
 interface Understood {
   understood: 'menu' | 'change' | 'wish'
   targets: Values
+  goal: string
   days?: { training: number; rest: number }
 }
 
@@ -55,7 +56,12 @@ export function understand(prompt: string): Understood {
   const [training, rest] = ['אימון', 'מנוחה'].map((day) => numberBy(`(\\d,?\\d{3})\\D{0,12}יום ${day}`))
   const calories = training && rest ? training : caloriesWritten(request)
   if (calories) Object.assign(targets, scaled(targets, calories))
-  return { understood, targets, ...(training && rest && { days: { training, rest } }) }
+  return {
+    understood,
+    targets,
+    goal: goalAsked(request),
+    ...(training && rest && { days: { training, rest } }),
+  }
 }
 
 /** Changes the calories and keeps the protein. Carbohydrates and fat share the rest as before. */

@@ -51,7 +51,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
   const request = box.text.trim()
   if (!request) return showMessageIn(box, 'יש לתאר את המטרה קודם', 'err')
   const menu = menuOf(card)
-  const { goal, ...targets } = menu.page.targets()
+  const { goal: _, ...targets } = menu.page.targets()
   const question = {
     about: card.email,
     request,
@@ -59,7 +59,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     weight: formOf(card).typed.current_weight,
     targets,
     current: menu.now.plan,
-    goal: goalForBuild(menu, request) || goal,
+    ...goalForBuild(menu),
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
     say('Claude בונה תפריט...')

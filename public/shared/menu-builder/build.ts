@@ -72,7 +72,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     tell('יש לתאר את המטרה קודם', 'err')
     return null
   }
-  const { goal, ...targets } = menu.page.targets()
+  const { goal: _, ...targets } = menu.page.targets()
   const question = {
     about: build.email,
     request,
@@ -81,7 +81,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     targets,
     weight,
     current: menu.now.plan,
-    goal: goalForBuild(menu, request) || goal,
+    ...goalForBuild(menu),
   }
   const foods = asked.foods()
   const built = await buildFrom(asked.request, { ...build, needs: foods }, async (say, charge) => {

@@ -7,18 +7,19 @@ import { type EditedMenu, setOpen } from './menu.ts'
 
 const goals = Object.entries(MENU_GOALS)
 
-/**
- * Returns the goal for the build: the chosen one, or else the one that the request names, or else the card's. A choice is
- * dropped when the goal on the card changes. If the result is empty, the builder uses the card's goal as it is.
- */
-export function goalForBuild({ open, page }: EditedMenu, request: string): string {
-  const { goal } = page.targets()
-  return open.goal?.cardGoal === goal ? open.goal.chosen : goalAsked(request) || menuGoalOf(goal)
+/** Returns the goal chosen here, or an empty text. A choice is dropped when the goal on the card changes. */
+const chosenGoal = ({ open, page }: EditedMenu): string =>
+  open.goal?.cardGoal === page.targets().goal ? open.goal.chosen : ''
+
+/** Returns the goal for the AI. Unless it was chosen, the AI finds out whether the request names another one. */
+export function goalForBuild(menu: EditedMenu): { goal: string; isGoalChosen: boolean } {
+  const chosen = chosenGoal(menu)
+  return { goal: chosen || menu.page.targets().goal, isGoalChosen: !!chosen }
 }
 
 export function renderGoalSwitch(menu: EditedMenu, request: string): TemplateResult {
   const cardGoal = menu.page.targets().goal
-  const chosen = goalForBuild(menu, request)
+  const chosen = chosenGoal(menu) || goalAsked(request) || menuGoalOf(cardGoal)
   const hint = goalHint(chosen, cardGoal, !!menu.page.isOwn)
   return html`
     <div class="stack">
