@@ -93,8 +93,9 @@ create policy pw_coach on peak_week_plans for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
-/* Saves a trainee's cycle. A new status or goal means a new cycle, so the stored one first moves to the history. This
-   compares with the stored cycle, because the coach's page may show an older one. Row rules decide who may save. */
+/* Saves a trainee's cycle. A new status or goal means a new cycle, and so does another start together with other compounds.
+   Then the stored one first moves to the history. This compares with the stored cycle, because the coach's page may show an
+   older one. Row rules decide who may save. */
 create or replace function save_cycle(
   p_client text, p_status text, p_goal text, p_details text, p_start date, p_compounds jsonb
 ) returns setof cycles
@@ -108,7 +109,8 @@ begin
   perform from cycles where client_email = p_client for update; -- a parallel save waits here for the first one
   insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
     select client_email, caller_email(), status, goal, details, start_date, nullif(compounds, '[]') from cycles
-    where client_email = p_client and (status, goal) is distinct from (p_status, p_goal);
+    where client_email = p_client and ((status, goal) is distinct from (p_status, p_goal)
+      or start_date is distinct from p_start and compounds <> '[]' and compounds is distinct from p_compounds);
   return query update cycles set coach_email = caller_email(), status = p_status, goal = p_goal,
       details = p_details, start_date = p_start, compounds = p_compounds, updated_at = now()
     where client_email = p_client returning *;
@@ -146,6 +148,23 @@ create policy sd_sel on signed_documents for select to signed_in using (
 
 create policy sd_own_ins on signed_documents for insert to signed_in with check (
   client_email = (select caller_email()));
+
+/* Tells the coach of a declaration that answers a question with "כן". */
+create or replace function private.tell_of_declaration() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  insert into coach_notifications (coach_email, client_email, client_name, data)
+  select my_coach(), email, private.shown_name(name, email),
+    jsonb_build_object('kind', 'health_declaration', 'document_id', new.id, 'yes', yes)
+  from clients, (
+    select jsonb_agg(question) as yes from json_each_text(case json_typeof(new.answers) when 'object' then new.answers end)
+      as asked (question, answer) where answer = 'כן') declared
+  where email = new.client_email and my_coach() is not null and yes is not null;
+  return null;
+end $$;
+
+create or replace trigger trg_tell_of_declaration after insert on signed_documents
+  for each row when (current_user = 'signed_in') execute function private.tell_of_declaration();
 
 -- Progress reports that the coach approved and sent to the trainee.
 create table if not exists client_ai_reports (

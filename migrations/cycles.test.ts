@@ -5,11 +5,18 @@ import { coach, deputy, trainee } from '../tests/people.ts'
 const db = await smallWorld()
 
 const compounds = [{ name: 'טסטוסטרון', dose: '250mg', inj_per_week: '2' }]
-const save = (who: string, status: string, goal = 'mass', details = '') =>
+const save = (
+  who: string,
+  status: string,
+  goal = 'mass',
+  details = '',
+  start = '2026-01-01',
+  taken: object[] = compounds,
+) =>
   db.as(
     who,
     (sql) =>
-      sql`select status from save_cycle(${trainee}, ${status}, ${goal}, ${details}, '2026-01-01', ${sql.json(compounds)})`,
+      sql`select status from save_cycle(${trainee}, ${status}, ${goal}, ${details}, ${start}, ${sql.json(taken as never)})`,
   )
 const end = (who: string) => db.as(who, (sql) => sql`select status from end_cycle(${trainee})`)
 const past = async () =>
@@ -32,6 +39,19 @@ test('a new status or goal moves the stored cycle to the history once; other cha
   expect(await past()).toEqual(['natural mass', 'blast mass'])
   const [now] = await db.sql`select status, goal, compounds, coach_email from cycles`
   expect(now).toEqual({ status: 'blast', goal: 'cut', compounds, coach_email: coach })
+})
+
+test('another start together with other compounds begins a new cycle, and one of them alone is a correction', async () => {
+  const other = [{ name: 'ננדרולון', dose: '200mg', inj_per_week: '1' }]
+  await save(coach, 'blast', 'mass', '', '2026-01-01', [])
+  await save(coach, 'blast', 'mass', '', '2026-01-02') // nothing was noted yet that could get lost
+  await save(coach, 'blast', 'mass', '', '2026-01-03')
+  await save(coach, 'blast', 'mass', '', '2026-01-03', other)
+  expect(await past()).toEqual([])
+  await save(coach, 'blast', 'mass', '', '2026-06-01')
+  expect(await db.sql`select start_date::text, compounds from cycle_history`).toEqual([
+    { start_date: '2026-01-03', compounds: other },
+  ])
 })
 
 test('ending a cycle moves it to the history; ending it again changes nothing', async () => {

@@ -26,13 +26,14 @@ create table if not exists client_debt_transactions (
   -- paid_months.sql decide.
   for_months   bigint[],
   -- Of a charge: the payment without which nobody would owe it. The charge is deleted with that payment.
-  with_payment bigint references client_debt_transactions on delete cascade
+  with_payment bigint references client_debt_transactions on delete cascade,
+  is_reported  boolean not null default false          -- the trainee has reported this payment
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
 create index if not exists idx_debts_with_payment on client_debt_transactions (with_payment) where with_payment is not null;
-call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment');
+call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment, is_reported');
 revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 
 /* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the
@@ -57,6 +58,12 @@ create policy debt_own_sel on client_debt_transactions for select to signed_in u
 create policy debt_claim_ins on client_debt_transactions for insert to signed_in with check (
   client_email = (select caller_email()) and coach_email = (select my_working_coach())
   and type = 'payment' and status = 'pending' and for_months is null);
+
+create or replace function private.mark_as_reported() returns trigger language plpgsql as
+$$ begin new.is_reported := true; return new; end $$;
+
+create or replace trigger trg_mark_as_reported before insert on client_debt_transactions
+  for each row when (new.status = 'pending') execute function private.mark_as_reported();
 
 /* Notifies the coach of a payment that a trainee reports. Done here, because the trainee's page may close before it could
    send the notification. */

@@ -48,10 +48,11 @@ create or replace trigger trg_written_state before update on progress_entries
 create policy pe_own on progress_entries for all to signed_in using (
   client_email = (select caller_email()));
 
--- Former coaches can still read and delete what they wrote, but can't write anything new.
-create policy pe_coach on progress_entries for all to signed_in
-  using (coach_email = (select as_coach()) or client_email in (select my_trainees()) or (select is_admin()))
-  with check (client_email in (select my_trainees()) or (select is_admin()));
+create policy pe_coach on progress_entries for all to signed_in using (
+  client_email in (select my_trainees()) or (select is_admin()));
+
+-- Former coaches can still read the weigh-ins from their time, but can't delete them: most are the trainee's own.
+create policy pe_former_sel on progress_entries for select to signed_in using (coach_email = (select as_coach()));
 
 /* Sets the row's coach, whatever was sent. A row that named an unrelated coach would be shown to that coach. */
 create or replace function private.entry_of_coach() returns trigger
@@ -150,6 +151,22 @@ create policy bp_sel on body_photos for select to signed_in using (
 
 create policy bp_ins on body_photos for insert to signed_in with check (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));
+
+/* Removes one of the caller's own photos from all their sets, with its file. A set without photos goes too, unless the coach's
+   measurements are in it. Returns false if there was no such photo. */
+create or replace function remove_photo(p_path text) returns boolean
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me constant text := private.must_be_signed_in();
+begin
+  update body_photos set photo_paths = array_remove(photo_paths, p_path) where client_email = me and p_path = any (photo_paths);
+  if not found then return false; end if;
+  delete from body_photos
+  where client_email = me and photo_paths = '{}' and num_nonnulls(measurements, weak_points) = 0;
+  delete from storage.files where bucket = 'body-photos' and path = p_path and starts_with(path, me || '/');
+  return true;
+end $$;
+grant execute on function remove_photo(text) to signed_in;
 
 -- Steps that the phone counted.
 create table if not exists daily_steps (

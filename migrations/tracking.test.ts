@@ -137,7 +137,7 @@ test('a new competition date on the profile moves the trainee’s peak week', as
   await db.sql`delete from peak_week_plans`
 })
 
-test('a former coach can read and delete what they wrote, but can’t change it or write anything new', async () => {
+test('a former coach can read what they wrote and delete it, except for weigh-ins, but can’t change it or write anything new', async () => {
   const tables = ['progress_entries', 'body_measurements', 'cycles', 'cycle_history', 'peak_week_plans']
   for (const table of tables) {
     const [row, target] = [{ client_email: trainee, coach_email: otherCoach }, db.sql(table)]
@@ -146,10 +146,14 @@ test('a former coach can read and delete what they wrote, but can’t change it 
     await db.sql`insert into ${target} ${db.sql({ ...row, ...more })}`
     const ask = (work: Parameters<typeof db.as>[1]) => db.as(otherCoach, work) as Promise<unknown[]>
     expect(await ask((sql) => sql`select from ${target}`), table).toHaveLength(1)
-    await expect(ask((sql) => sql`update ${target} set coach_email = coach_email`)).rejects.toThrow(
-      'row-level',
-    )
-    expect(await ask((sql) => sql`delete from ${target} returning client_email`)).toHaveLength(1)
+    const change = () =>
+      ask((sql) => sql`update ${target} set coach_email = coach_email returning client_email`)
+    const remove = () => ask((sql) => sql`delete from ${target} returning client_email`)
+    if (table === 'progress_entries') expect([await change(), await remove()]).toEqual([[], []])
+    else {
+      await expect(change()).rejects.toThrow('row-level')
+      expect(await remove()).toHaveLength(1)
+    }
     await expect(ask((sql) => sql`insert into ${target} ${sql({ ...row, ...more })}`)).rejects.toThrow(
       'row-level',
     )
@@ -163,6 +167,57 @@ test('a cardio day counts whole minutes, and a declaration keeps the order of it
   const [signed] = await db.sql`
     insert into signed_documents (client_email, answers) values (${trainee}, ${answers}::text::json) returning answers::text`
   expect(signed!.answers).toBe(answers)
+})
+
+test('the coach is told of a signed declaration that answers a question with "כן"', async () => {
+  const sign = (answers: unknown) =>
+    db.as(
+      trainee,
+      (sql) =>
+        sql`insert into signed_documents (client_email, answers) values (${trainee}, ${sql.json(answers as never)})`,
+    )
+  for (const answers of [{ לב: 'לא' }, ['כן'], null, { לב: 'לא', ניתוח: 'כן', תרופות: 'כן' }])
+    await sign(answers)
+  expect(
+    await db.sql`select coach_email, client_name, data - 'document_id' as data from coach_notifications`,
+  ).toEqual([
+    {
+      coach_email: coach,
+      client_name: 'דנה מזרחי',
+      data: { kind: 'health_declaration', yes: ['ניתוח', 'תרופות'] },
+    },
+  ])
+})
+
+test('trainees remove their own photos with the files, and nobody else’s', async () => {
+  const [a, b, others] = [`${trainee}/a.jpg`, `${trainee}/b.jpg`, `${coach}/c.jpg`]
+  await db.sql`insert into storage.files ${db.sql(
+    [a, b, others].map((path) => ({ bucket: 'body-photos', path, owner_email: trainee, size: 1 })),
+  )}`
+  await db.sql`delete from body_photos`
+  const set = (photo_paths: string[], more = {}) => ({
+    client_email: trainee,
+    photo_paths,
+    measurements: null,
+    ...more,
+  })
+  await db.sql`insert into body_photos
+    ${db.sql([set([a, b]), set([a]), set([a], { measurements: '{}' }), set([others])])}`
+  const remove = (who: string, path: string) =>
+    db.as(who, async (sql) => (await sql`select remove_photo(${path}) as done`)[0]!.done)
+  expect([await remove(coach, a), await remove(trainee, a), await remove(trainee, a)]).toEqual([
+    false,
+    true,
+    false,
+  ])
+  expect(await remove(trainee, others)).toBe(true) // only the row was theirs
+  expect(
+    (await db.sql`select photo_paths from body_photos order by id`).map((row) => row.photo_paths),
+  ).toEqual([[b], []])
+  expect((await db.sql`select path from storage.files order by path`).map(({ path }) => path)).toEqual([
+    others,
+    b,
+  ])
 })
 
 test('a weigh-in is shown to the trainee’s own coach, whichever coach its writer names', async () => {

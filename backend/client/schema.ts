@@ -167,6 +167,7 @@ export interface Tables {
       by_receipt: boolean
       for_months: number[] | null
       with_payment: number | null
+      is_reported: boolean
     }
     needed: 'client_email' | 'coach_email' | 'type' | 'amount'
   }
@@ -1902,6 +1903,10 @@ export interface Procedures {
   remove_injury: {
     args: { p_client: string | null; p_injury: unknown }
     result: unknown[]
+  }
+  remove_photo: {
+    args: { p_path: string | null }
+    result: boolean | null
   }
   remove_presenter_referral: {
     args: { p_id: number | null }
