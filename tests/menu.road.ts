@@ -258,6 +258,29 @@ test('a target that nobody would eat is asked about, wherever it is typed', asyn
   await expect.poll(stored).toEqual({ card: 3000, days: { training: 3000, rest: 2900 } })
 })
 
+test('a question that opens while the coach types waits for a pause, and no key answers it', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'אורי כהן')
+  await openMenu(panel, 'ארוחת בוקר')
+  await sql`update nutrition_plans set plan = '[{"meal": "של עמית", "items": []}]', updated_at = now()
+    where client_email = 'uri@example.test'`
+  await press(menu(panel), 'יעד קלוריות לכל סוג יום')
+  await menu(panel).getByRole('textbox', { name: 'יום מנוחה' }).fill('2800') // is saved at once
+  await panel.keyboard.press('Tab')
+  const question = panel.getByRole('dialog', { name: 'איזו מהן תישאר?' })
+  await panel
+    .getByPlaceholder('כתוב הודעה למתאמן...')
+    .pressSequentially('hey uri, how was it today', { delay: 120 })
+  expect(await question.isVisible()).toBe(false)
+  await expect(question).toBeVisible()
+  for (const key of ['Space', 'Enter', 'k']) await panel.keyboard.press(key)
+  await settled(panel)
+  await question.getByRole('button', { name: 'פתח את השמורה' }).click()
+  await expect(menu(panel)).toContainText('של עמית')
+})
+
 test('a deputy’s changed menu is sent as one proposal, with the values of the senior coach’s own foods', async ({
   panelOf,
   sql,

@@ -64,6 +64,10 @@ test('a message that is hours late is sent only if the coach says so', async ({ 
   await panel.goto('/coach/')
   const question = panel.getByRole('dialog', { name: 'לא נשלחה בזמן' })
   await expect(question).toContainText(TEXT)
+  // The coach was about to scroll or to write, and hasn't seen the question yet.
+  for (const key of ['Space', 'Enter', 'k']) await panel.keyboard.press(key)
+  await settled(panel)
+  await expect(question).toBeVisible()
   await question.getByRole('button', { name: 'אל תשלח' }).click()
   await settled(panel) // closing a dialog goes back in the history, which would cancel the reload
   await panel.reload()

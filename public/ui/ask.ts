@@ -6,44 +6,53 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { openDialog } from './dialog.ts'
 import { type NumberField, numberField, type TextArea, type TextField, textArea, textField } from './field.ts'
 
-interface Buttons {
+interface Opening {
+  /** Closes the question when it resolves, because there is nothing left to ask. */
+  until?: Promise<unknown>
+  /** The question opens by itself. No key may answer it, even if the user happened to press a button just before. */
+  unexpected?: boolean
+}
+
+interface Buttons extends Opening {
   yes?: string
   no?: string
   /** "Yes" would lose something, so the accent colour and the focus are on "no". */
   danger?: boolean
-  /** Closes the question when it resolves, because there is nothing left to ask. */
-  until?: Promise<unknown>
 }
 
 /** Shows a message that the user must confirm. For less important ones use `toast`. */
-export async function tell(text: string, { until }: Pick<Buttons, 'until'> = {}): Promise<void> {
-  const button = (answer: Answer<true>) => html`
-    <button class="button main" autofocus @click=${() => answer(true)}>הבנתי</button>`
-  await question(text, button, until)
+export async function tell(text: string, opening: Opening = {}): Promise<void> {
+  const button = (answer: Answer<true>, takesFocus: boolean) => html`
+    <button class="button main" ?autofocus=${takesFocus} @click=${() => answer(true)}>הבנתי</button>`
+  await question(text, button, opening)
 }
 
 export const ask = async (
   text: string,
-  { yes = 'אישור', no = 'ביטול', danger, until }: Buttons = {},
+  { yes = 'אישור', no = 'ביטול', danger = false, ...opening }: Buttons = {},
 ): Promise<boolean> =>
   (await question<boolean>(
     text,
-    (answer) => html`
-    <button class=${`button ${danger ? 'main' : ''}`} ?autofocus=${danger} @click=${() => answer(false)}>${no}</button>
-    <button class=${`button ${danger ? 'danger' : 'main'}`} ?autofocus=${!danger} @click=${() => answer(true)}>${yes}</button>`,
-    until,
+    (answer, takesFocus) => html`
+    <button class=${`button ${danger ? 'main' : ''}`} ?autofocus=${takesFocus && danger} @click=${() => answer(false)}>${no}</button>
+    <button class=${`button ${danger ? 'danger' : 'main'}`} ?autofocus=${takesFocus && !danger} @click=${() => answer(true)}>${yes}</button>`,
+    opening,
   )) ?? false
 
 /** Lets the user choose one of several answers, the last in the accent colour. Null if the user closes the dialog. */
 export const choose = <Value>(
   text: string,
   answers: readonly (readonly [value: Value, text: string])[],
+  opening: Opening = {},
 ): Promise<Value | null> =>
-  question<Value>(text, (answer) =>
-    answers.map(([value, words], i) => {
-      const isLast = i === answers.length - 1
-      return html`<button class=${`button ${isLast ? 'main' : ''}`} ?autofocus=${isLast} @click=${() => answer(value)}>${words}</button>`
-    }),
+  question<Value>(
+    text,
+    (answer, takesFocus) =>
+      answers.map(([value, words], i) => {
+        const isLast = i === answers.length - 1
+        return html`<button class=${`button ${isLast ? 'main' : ''}`} ?autofocus=${takesFocus && isLast} @click=${() => answer(value)}>${words}</button>`
+      }),
+    opening,
   )
 
 /** Asks before a dialog closes and loses unsaved input. `what` says what would be lost, as in "המיתוג לא נשמר". */
@@ -111,20 +120,74 @@ const rangeText = (min: number, max: number) =>
 
 type Answer<Value> = (value: Value | null) => void
 
+/** A question that opens within this time after a press is the answer to it, in ms. */
+const SOON = 1000
+/** A question that nobody expects opens once nobody has typed for this time, in ms. */
+const PAUSE = 1500
+
+let pressedAt = -Infinity
+let typedAt = -Infinity
+
+const isInField = (): boolean =>
+  !!document.activeElement?.matches('textarea, select, input:not([type=checkbox], [type=radio])')
+
+const notePress = ({ target, detail, isTrusted }: MouseEvent): void => {
+  if (!isTrusted || !(target instanceof Element)) return
+  // A press on the dialog itself is one beside it, which closes it.
+  const isPress =
+    target.matches('dialog') || target.closest('button, a, summary, label, [type=checkbox], [type=radio]')
+  // Enter in a field also clicks the form's button, with a count of 0.
+  if (isPress && (detail || !isInField())) pressedAt = performance.now()
+}
+const noteTyping = (event: Event): void => {
+  // Escape closes something, which may bring up the question whether to save it.
+  if (event.isTrusted) typedAt = 'key' in event && event.key === 'Escape' ? -Infinity : performance.now()
+}
+globalThis.addEventListener?.('click', notePress, true)
+globalThis.addEventListener?.('keydown', noteTyping, true)
+// Dictation presses no keys. Choosing a date or an option is no typing, and has no `inputType`.
+globalThis.addEventListener?.('input', (event) => 'inputType' in event && noteTyping(event), true)
+
+async function untilTyped(): Promise<void> {
+  for (let left = PAUSE; left > 0; ) {
+    left = typedAt + PAUSE - performance.now()
+    if (left > 0) await new Promise((done) => setTimeout(done, left))
+  }
+}
+
+/** Enter, held down on the button that led to the question, would answer it too. */
+const ignoreHeldKey = (event: KeyboardEvent): void => {
+  if (event.repeat) event.preventDefault()
+}
+
+/**
+ * A key answers only a question that the user has just asked for: a button has the focus if the question follows a press.
+ * Otherwise the user may be scrolling with the space bar, or typing. The question then waits for a pause, and its words
+ * get the focus.
+ */
 async function question<Value>(
   text: string,
-  buttons: (answer: Answer<Value>) => TemplateResult | TemplateResult[],
-  until?: Promise<unknown>,
+  buttons: (answer: Answer<Value>, takesFocus: boolean) => TemplateResult | TemplateResult[],
+  { until, unexpected }: Opening,
 ): Promise<Value | null> {
+  const followsPress = !unexpected && performance.now() - pressedAt < SOON && !isInField()
+  if (!followsPress) {
+    let isOver = false
+    const over = until?.then(() => {
+      isOver = true
+    })
+    await Promise.race([untilTyped(), ...(over ? [over] : [])])
+    if (isOver) return null
+  }
   let given: Value | null = null
   const dialog = openDialog(
     { label: text, kind: 'ask' },
     html`
     ${words(text)}
-    <div class="buttons">${buttons((value) => {
+    <div class="buttons" @keydown=${ignoreHeldKey}>${buttons((value) => {
       given = value
       dialog.close()
-    })}</div>`,
+    }, followsPress)}</div>`,
   )
   void until?.then(() => dialog.close())
   await dialog.closed
@@ -163,5 +226,5 @@ async function form<Value>(
 const words = (text: string) => {
   const [first, ...rest] = text.trim().split('\n')
   const more = rest.join('\n').trim()
-  return html`<h2>${first}</h2>${more ? html`<p class="quiet lines">${more}</p>` : nothing}`
+  return html`<h2 tabindex="-1" autofocus>${first}</h2>${more ? html`<p class="quiet lines">${more}</p>` : nothing}`
 }

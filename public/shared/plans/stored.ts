@@ -207,7 +207,11 @@ const isInUse = (): boolean =>
   !!document.querySelector('dialog[open], input:focus, textarea:focus, select:focus')
 
 const whichStays = (changed: string) =>
-  choose(`${changed}\nמישהו שמר גרסה אחרת אחרי שפתחת אותה כאן. איזו מהן תישאר?`, [
-    ['theirs', 'פתח את השמורה'],
-    ['mine', 'שמור את שלי'],
-  ] as const)
+  choose(
+    `${changed}\nמישהו שמר גרסה אחרת אחרי שפתחת אותה כאן. איזו מהן תישאר?`,
+    [
+      ['theirs', 'פתח את השמורה'],
+      ['mine', 'שמור את שלי'],
+    ] as const,
+    { unexpected: true }, // menus save themselves
+  )

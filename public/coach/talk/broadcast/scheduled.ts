@@ -82,7 +82,11 @@ async function askAboutLate(late: readonly (Due & { message: Scheduled })[]): Pr
       const question = `הודעה מתוזמנת לא נשלחה בזמן. לשלוח אותה עכשיו?
 היא תוכננה ${planned}:
 ${message.message}`
-      const isWanted = await ask(question, { yes: 'שלח עכשיו', no: 'אל תשלח' })
+      const isWanted = await ask(question, {
+        yes: 'שלח עכשיו',
+        no: 'אל תשלח',
+        unexpected: true,
+      })
       remember(key, asked)
       if (isWanted) await sendLate(message)
     }

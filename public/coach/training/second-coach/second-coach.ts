@@ -127,7 +127,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   const about =
     (isPlanBuilt && menu ? '' : `${marks}\n`) + (message?.kind === 'warn' ? `${message.text}\n` : '')
   const question = `התוכניות נבנו תוך ${seconds} שניות!\n\n${about}לשמור ולשלוח למתאמן עכשיו?\n(אפשר גם לערוך קודם בעורכים ולשמור ידנית)`
-  const how = (await ask(question, { yes: 'שמור ושלח', no: 'לא עכשיו' }))
+  const how = (await ask(question, { yes: 'שמור ושלח', no: 'לא עכשיו', unexpected: true }))
     ? await save(open, plan, menu)
     : 'kept'
   await sheet!.close()
