@@ -77,13 +77,21 @@ const badges: Record<string, string> = { done: '✓ בוצעה', cancelled: 'ב�
 function row(card: Card, meeting: Meeting): TemplateResult {
   const { icon, name } = kindOf(meeting)
   const { duration_min, topic, location, status } = meeting
+  const facts = [topic ? html`<bdi>${topic}</bdi>` : null, setByDeputy(meeting)].filter((fact) => !!fact)
   return listRow({
     title: html`${icon} ${whenLabel(meeting)} · ${duration_min} דק׳ · ${name}`,
-    note: topic ? html`<bdi>${topic}</bdi>` : undefined,
+    note: facts.length ? facts.map((fact, place) => [place ? ' · ' : nothing, fact]) : undefined,
     more: location ? html`<bdi dir=${linkOf(location) ? 'ltr' : 'auto'}>${location}</bdi>` : undefined,
     gone: status === 'cancelled',
     actions: mayEdit() ? actions(card, meeting) : badges[status],
   })
+}
+
+/** Tells who set the meeting, unless it was the coach who looks at the card. */
+function setByDeputy({ coach_email }: Meeting): TemplateResult | null {
+  if (coach_email === panel.coachEmail) return null
+  const deputy = panel.myDeputies.find(({ deputy_email }) => deputy_email === coach_email)
+  return html`נקבעה על ידי <bdi>${deputy?.note || coach_email}</bdi>`
 }
 
 /** Only the coach who set a meeting can edit it. Others can only cancel it or mark it as done. */

@@ -5,11 +5,11 @@ import { emptySaved } from '../../../../domain/draft.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { sb } from '../../../backend.ts'
-import { isThereAlready, succeeded } from '../../../rows/answers.ts'
+import { isThereAlready } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { adminCall } from '../../../session/session.ts'
 import { TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
-import { ask, askText } from '../../../ui/ask.ts'
+import { askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
@@ -24,6 +24,7 @@ import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type Deputy, panel, team } from '../../state.ts'
 import { openApprovals } from '../proposals/approvals.ts'
 import { openDeputyClients } from './picker.ts'
+import { removeDeputy } from './remove.ts'
 import './deputies.css'
 
 interface NewDeputy {
@@ -137,13 +138,5 @@ async function setDeputyPassword({ deputy_email: email }: Deputy): Promise<void>
 async function toggleDeputy({ id, active }: Deputy): Promise<void> {
   const change = sb.from('coach_deputies').update({ active: !active }).eq('id', id)
   accepted(await change.returning('id'))
-  await loadDeputyState()
-}
-
-async function removeDeputy({ id, deputy_email }: Deputy): Promise<void> {
-  const question = `להסיר את ${deputy_email} מרשימת הסגנים?\nהוא יאבד גישה למתאמנים שלך מיד.`
-  if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
-  const answer = await once(sb.from('coach_deputies').delete().eq('id', id))
-  if (succeeded(answer, 'הסגן כבר הוסר')) toast('הוסר')
   await loadDeputyState()
 }
