@@ -8,22 +8,31 @@ import { addRows } from './rows.ts'
 import { address, nameOf } from './trainees.ts'
 
 export async function proposals(sql: Sql) {
-  const [training] = await sql`select plan from training_plans where client_email = ${address('zehava')}`
-  const [menu] = await sql`select plan from nutrition_plans where client_email = ${address('dana')}`
-  const proposed = (trainee: 'zehava' | 'dana', kind: string, payload: object, count: string) => ({
+  const [training] =
+    await sql`select plan, updated_at from training_plans where client_email = ${address('zehava')}`
+  const [menu] =
+    await sql`select plan, updated_at from nutrition_plans where client_email = ${address('dana')}`
+  const proposed = (
+    trainee: 'zehava' | 'dana',
+    kind: string,
+    seen: Date,
+    payload: object,
+    count: string,
+  ) => ({
     senior_email: roni,
     deputy_email: yael,
     client_email: address(trainee),
     kind,
     payload,
+    plan_seen: seen,
     summary: `${count} · ${nameOf(trainee)}`,
   })
   await addRows(sql, 'pending_changes', [
     ...(training ? [changedTraining(training.plan)] : []).map((plan) =>
-      proposed('zehava', 'training_plan', plan, `${plan.active.length} ימי אימון`),
+      proposed('zehava', 'training_plan', training!.updated_at, plan, `${plan.active.length} ימי אימון`),
     ),
     ...(menu ? [changedMenu(menu.plan)] : []).map((meals) =>
-      proposed('dana', 'nutrition_plan', meals, `${meals.length} ארוחות`),
+      proposed('dana', 'nutrition_plan', menu!.updated_at, meals, `${meals.length} ארוחות`),
     ),
   ])
 }

@@ -27,6 +27,7 @@ export async function saveNutritionFor(
     const proposal = {
       kind: 'nutrition_plan',
       payload: menu.plan,
+      plan_seen: document.seen(),
       summary: counted(menu.plan.length, 'ארוחה אחת', 'ארוחות'),
       charges: chargesOf(card, 'menu'),
       is_new,

@@ -31,9 +31,12 @@ export const currentPlan = ({ kind, client_email }: Proposal) =>
     .eq('client_email', client_email)
     .maybeOne()
 
-/** Whether the plan has changed since the proposal was sent. Approving it would replace the newer version. */
-export const isOvertaken = (proposal: Proposal, stored: { updated_at: string } | null): boolean =>
-  !!stored && Date.parse(stored.updated_at) > Date.parse(proposal.created_at)
+/** Whether the stored plan isn't the version that the deputy has changed. Approving the proposal would undo what is newer. */
+export const isOvertaken = ({ plan_seen }: Proposal, stored: { updated_at: string } | null): boolean =>
+  !!stored && (!plan_seen || Date.parse(stored.updated_at) !== Date.parse(plan_seen))
+
+export const overtaken = ({ kind }: Proposal): string =>
+  kind === 'training_plan' ? 'התוכנית השתנתה מאז שהסגן פתח אותה' : 'התפריט השתנה מאז שהסגן פתח אותו'
 
 async function decideChange(proposal: Proposal, approve: boolean): Promise<void> {
   const { id, client_email } = proposal
@@ -51,7 +54,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     })
     if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
     // Ask only if the proposal is still open. If it isn't, the coach is told so below.
-    if (data.open && isOvertaken(proposal, data.current) && !(await mayReplaceNewer())) return
+    if (data.open && isOvertaken(proposal, data.current) && !(await mayReplaceNewer(proposal))) return
     seen = data.current?.updated_at ?? null
     if (data.open?.is_new) targets = await targetsOf(proposal, data.open.payload)
   }
@@ -77,8 +80,8 @@ async function targetsOf({ client_email }: Proposal, payload: unknown) {
     : null
 }
 
-const mayReplaceNewer = (): Promise<boolean> =>
-  ask('התוכנית השתנתה מאז שההצעה נשלחה\nאישור יחליף אותה בהצעה. הגרסה הנוכחית תישמר בארכיון.', {
+const mayReplaceNewer = (proposal: Proposal): Promise<boolean> =>
+  ask(`${overtaken(proposal)}\nמה שהשתנה בינתיים יוחלף בהצעה. הגרסה הנוכחית תישמר בארכיון.`, {
     yes: 'אשר והחל',
     no: 'חזרה',
     danger: true,

@@ -5,7 +5,7 @@ import { backendUrl, sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Proposal } from '../../state.ts'
-import { currentPlan, decisions, isOvertaken } from './decide.ts'
+import { currentPlan, decisions, isOvertaken, overtaken } from './decide.ts'
 
 const compared = reading((proposal: Proposal) =>
   together({
@@ -19,9 +19,7 @@ export function previewChange(proposal: Proposal): void {
   void compared.load(of)
   const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, layout: 'side' }, () => [
     compared.view(of, 'ההצעה לא נטענה', ({ proposed, current }) => [
-      isOvertaken(proposal, current)
-        ? html`<p class="tone warn">⚠️ התוכנית השתנתה מאז שההצעה נשלחה.</p>`
-        : nothing,
+      isOvertaken(proposal, current) ? html`<p class="tone warn">⚠️ ${overtaken(proposal)}.</p>` : nothing,
       partsView(proposedParts(proposal.kind, proposed.payload, current?.plan, backendUrl)),
     ]),
     html`

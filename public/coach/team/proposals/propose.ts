@@ -11,6 +11,8 @@ interface Proposal {
   kind: 'training_plan' | 'nutrition_plan'
   /** The whole document, as it would be stored if the senior coach saved it. */
   payload: unknown
+  /** The version that the deputy has changed: `updated_at` of the stored plan or menu, or null if there was none. */
+  plan_seen: string | null
   /** The content in a few words, such as "4 ימי אימון". */
   summary: string
   /** The ids of the charges for AI results in it. */

@@ -81,6 +81,7 @@ async function save(
     const proposal = {
       kind: 'training_plan',
       payload: plan,
+      plan_seen: document.seen(),
       summary: counted(days.length, 'יום אימון אחד', 'ימי אימון'),
     } as const
     const isSent = await proposeChange(card, { ...proposal, charges: chargesOf(card, 'plan'), silent })
