@@ -1,11 +1,13 @@
 /** A senior coach and the deputies: proposals, shared trainees, and shared payments. */
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
+import { at } from './moments.ts'
 import {
   expect,
   hang,
   list,
   loseAnswer,
   notice,
+  openPlan,
   openTrainee,
   secondTab,
   settled,
@@ -14,10 +16,14 @@ import {
   unfold,
 } from './road.ts'
 
+const press = (part: Locator, name: string) => part.getByRole('button', { name, exact: true }).click()
+
 const openTool = (panel: Page, name: string) =>
   panel.getByRole('navigation', { name: 'ניהול', exact: true }).getByRole('button', { name }).click()
 
 const deputy = 'yael@example.test'
+/** A trainee whom the senior coach shows to the deputy. */
+const uri = 'uri@example.test'
 
 test('a proposal approved in two panels at once is applied once, and the old plan is archived once', async ({
   panel,
@@ -50,6 +56,41 @@ test('a proposal approved in two panels at once is applied once, and the old pla
   expect(JSON.stringify(after.active)).toContain('היפ טראסט')
 })
 
+test('what the senior coach has removed while a deputy edited a plan isn’t brought back without a question', async ({
+  panel,
+  panelOf,
+  sql,
+}) => {
+  const exercises = async () =>
+    (
+      await sql`select plan->'active'->0->'exercises' as list from training_plans where client_email = ${uri}`
+    )[0]!.list
+  const hers = await panelOf('deputy')
+  await openTrainee(hers, 'אורי כהן')
+  const plan = await openPlan(hers)
+  await plan.getByRole('article').last().locator('.line').click()
+  await plan.getByLabel('סט 1: משקל מומלץ').fill('42,5')
+  const before = await exercises()
+  await sql`update training_plans set plan = plan #- '{active,0,exercises,0}' where client_email = ${uri}`
+  await press(plan, 'שמור תוכנית')
+  await notice(hers, 'ההצעה נשלחה לאישור המאמן הבכיר ✓')
+
+  await panel.reload()
+  await panel.getByRole('button', { name: 'לאישורך' }).click()
+  const proposal = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: 'אורי כהן' })
+  await press(proposal, '👁 הצג')
+  const preview = panel.getByRole('dialog', { name: '👁 תצוגה מקדימה' })
+  await expect(preview).toContainText('התוכנית השתנתה מאז שהסגן פתח אותה')
+  await press(preview, '← חזרה')
+  await press(proposal, '✓ אשר והחל')
+  await press(panel.getByRole('dialog').last(), 'חזרה')
+  expect(await exercises()).toHaveLength(before.length - 1)
+  await press(proposal, '✓ אשר והחל')
+  await press(panel.getByRole('dialog').last(), 'אשר והחל')
+  await notice(panel, 'השינוי אושר והוחל ✓')
+  expect(await exercises()).toHaveLength(before.length)
+})
+
 test('a proposal made in the meantime shows when the senior coach returns to the panel', async ({
   panel,
   sql,
@@ -65,9 +106,9 @@ test('a proposal made in the meantime shows when the senior coach returns to the
 test('a deputy’s new menu brings its own targets once it is approved', async ({ panel, sql }) => {
   await expect(panel.getByRole('button', { name: 'לאישורך' })).toBeVisible()
   const items = [{ food: 'אורז', quantity: '1 קילו', calories: 1900, protein: 110, carbs: 200, fat: 70 }]
-  await sql`insert into pending_changes (deputy_email, senior_email, client_email, kind, summary, payload, is_new)
-    select deputy_email, senior_email, client_email, 'nutrition_plan', 'תפריט חדש', ${sql.json([{ meal: 'ערב', items }])}, true
-    from pending_changes limit 1`
+  await sql`insert into pending_changes (deputy_email, senior_email, client_email, kind, summary, payload, is_new, plan_seen)
+    select deputy_email, senior_email, client_email, 'nutrition_plan', 'תפריט חדש', ${sql.json([{ meal: 'ערב', items }])}, true, updated_at
+    from pending_changes left join nutrition_plans using (client_email) limit 1`
   await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await panel.getByRole('button', { name: 'לאישורך' }).click()
   const proposal = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: 'תפריט חדש' })
@@ -141,6 +182,40 @@ test('a deputy gets a trainee with a share of the payments, and loses both when 
   await choice.selectOption('— אין —')
   await notice(panel, 'ההצמדה הוסרה')
   expect(await split()).toEqual({ pct: 0, active: false })
+})
+
+test('before a deputy is removed, the senior coach reads which meetings and shares end, and can keep the shares', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  const meeting = { coach_email: deputy, starts_at: at(1, '18:00'), topic: 'ניתוח התקדמות' }
+  const others = 'galit.trainee@example.test' // a trainee whom the deputy coaches for somebody else
+  await sql`insert into coach_meetings ${sql([uri, others].map((client_email) => ({ ...meeting, client_email })))}`
+  await sql`insert into coaching_splits ${sql({ client_email: uri, senior_email: 'roni@example.test', deputy_email: deputy, deputy_pct: 30 })}
+    on conflict (client_email, deputy_email) do update set deputy_pct = 30, active = true`
+  await openTrainee(panel, 'אורי כהן')
+  await unfold(panel, 'פגישות')
+  await expect(panel.locator('#meetings')).toContainText(`נקבעה על ידי`)
+
+  await openTool(panel, 'סגנים')
+  await panel.getByRole('button', { name: `פעולות: ${deputy}` }).click()
+  await panel.getByRole('menuitem', { name: 'הסר' }).click()
+  const question = panel.getByRole('dialog').last()
+  await expect(question).toContainText('📅 אורי כהן · מחר · 18:00')
+  await expect(question).toContainText('🤝 אורי כהן · 30%')
+  await press(question, 'הסר והשאר לו את החלק')
+  await notice(panel, 'הוסר')
+
+  const meetings = await sql`select client_email, status from coach_meetings order by client_email`
+  expect(meetings.map(({ status }) => status)).toEqual(['scheduled', 'cancelled'])
+  const [split] =
+    await sql`select deputy_pct::int as pct, active from coaching_splits where client_email = ${uri}`
+  expect(split).toEqual({ pct: 30, active: true })
+  const app = await pageOf('trainee')
+  await app.goto('/dashboard/')
+  await app.locator('#chat-button').click()
+  await expect(app.getByRole('log', { name: 'המאמן שלי' })).toContainText('❌ הפגישה עם')
 })
 
 test('a person who has an account is asked to become a deputy, and the coach can’t set their password', async ({

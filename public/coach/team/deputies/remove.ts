@@ -1,51 +1,80 @@
 /** Removes a deputy, after telling the senior coach what ends with that. */
 import { nameOf } from '../../../../domain/address.ts'
+import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
-import { type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
-import { ask } from '../../../ui/ask.ts'
+import { together } from '../../../rows/reading.ts'
+import { whenLabel } from '../../../shared/meetings/meeting.ts'
+import { ask, choose } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadDeputyState } from '../../deputies.ts'
-import { type Deputy, isDeputyFor, traineeOf } from '../../state.ts'
+import { readSharesOf } from '../../money.ts'
+import { type Deputy, isDeputyFor, panel, type Trainee, traineeOf } from '../../state.ts'
 
-/** How many meetings the question names. */
+/** How many meetings and shares the question names. */
 const MOST_NAMED = 5
 
-export async function removeDeputy({ id, deputy_email }: Deputy): Promise<void> {
-  const { data, error } = await meetingsOf(deputy_email)
+export async function removeDeputy({ deputy_email }: Deputy): Promise<void> {
+  const { data, error } = await endsWith(deputy_email)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  // The platform's owner can read all meetings.
-  const meetings = data.filter(({ client_email }) => traineeOf(client_email) && !isDeputyFor(client_email))
-  const question = `להסיר את ${deputy_email} מרשימת הסגנים?\nהוא יאבד גישה למתאמנים שלך מיד.${cancelled(meetings)}`
-  if (!(await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))) return
-  const answer = await once(sb.from('coach_deputies').delete().eq('id', id))
-  if (succeeded(answer, 'הסגן כבר הוסר')) toast('הוסר')
+  const meetings = named(data.meetings, (trainee, meeting) => `📅 ${nameOf(trainee)} · ${whenLabel(meeting)}`)
+  const shares = named(
+    data.shares,
+    (trainee, { deputy_pct }) => `🤝 ${nameOf(trainee)} · ${number(deputy_pct)}%`,
+  )
+  const question = [
+    `להסיר את ${deputy_email} מרשימת הסגנים?`,
+    'הוא יאבד גישה למתאמנים שלך מיד.',
+    meetings && `הפגישות שקבע יבוטלו, והמתאמנים יקבלו הודעה:\n${meetings}`,
+    shares && `החלק שלו בתשלומים הבאים ייפסק, אלא אם תשאיר אותו:\n${shares}`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+  const keepsShares = shares
+    ? await choose(question, [
+        [true, 'הסר והשאר לו את החלק'],
+        [false, 'הסר'],
+        [null, 'ביטול'],
+      ])
+    : (await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))
+      ? false
+      : null
+  if (keepsShares === null) return
+  const answer = await once(sb.rpc('remove_deputy', { p_deputy: deputy_email, p_keep_shares: keepsShares }))
+  if (succeeded(answer)) toast(answer.data ? 'הוסר' : 'הסגן כבר הוסר', answer.data ? 'ok' : 'info')
   await loadDeputyState()
+  if (panel.activeEmail) void readSharesOf(panel.activeEmail)
 }
 
-/** The deputy's coming meetings with trainees. The database cancels them with the deputy's access, and tells the trainees. */
-const meetingsOf = (deputy: string) =>
-  sb
-    .from('coach_meetings')
-    .select('client_email,starts_at')
-    .eq('coach_email', deputy)
-    .eq('status', 'scheduled')
-    .gte('starts_at', new Date().toISOString())
-    .order('starts_at')
+/** Loads the deputy's coming meetings with trainees, and their shares in payments. */
+const endsWith = (deputy: string) =>
+  together({
+    meetings: sb
+      .from('coach_meetings')
+      .select('client_email,starts_at')
+      .eq('coach_email', deputy)
+      .eq('status', 'scheduled')
+      .gte('starts_at', new Date().toISOString())
+      .order('starts_at'),
+    shares: sb
+      .from('coaching_splits')
+      .select('client_email,deputy_pct')
+      .eq('senior_email', panel.coachEmail)
+      .eq('deputy_email', deputy)
+      .eq('active', true)
+      .gt('deputy_pct', 0),
+  })
 
-function cancelled(meetings: readonly Pick<Meeting, 'client_email' | 'starts_at'>[]): string {
-  if (!meetings.length) return ''
-  const named = meetings
-    .slice(0, MOST_NAMED)
-    .map((meeting) => `📅 ${nameOf(traineeOf(meeting.client_email)!)} · ${whenLabel(meeting)}`)
-  const others = meetings.length - named.length
-  return [
-    '',
-    meetings.length === 1
-      ? 'הפגישה שקבע תבוטל, והמתאמן יקבל הודעה:'
-      : 'הפגישות שקבע יבוטלו, והמתאמנים יקבלו הודעה:',
-    ...named,
-    ...(others ? [`ועוד ${others}`] : []),
-  ].join('\n')
+/** Describes the rows about the coach's own trainees, a line for each. The platform's owner can read others too. */
+function named<Row extends { client_email: string }>(
+  rows: readonly Row[],
+  describe: (trainee: Trainee, row: Row) => string,
+): string {
+  const lines = rows.flatMap((row) => {
+    const trainee = traineeOf(row.client_email)
+    return trainee && !isDeputyFor(trainee.email) ? [describe(trainee, row)] : []
+  })
+  const others = lines.length - MOST_NAMED
+  return [...lines.slice(0, MOST_NAMED), ...(others > 0 ? [`ועוד ${others}`] : [])].join('\n')
 }
