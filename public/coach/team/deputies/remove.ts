@@ -26,8 +26,8 @@ export async function removeDeputy({ deputy_email }: Deputy): Promise<void> {
   const question = [
     `להסיר את ${deputy_email} מרשימת הסגנים?`,
     'הוא יאבד גישה למתאמנים שלך מיד.',
-    meetings && `הפגישות שקבע יבוטלו, והמתאמנים יקבלו הודעה:\n${meetings}`,
-    shares && `החלק שלו בתשלומים הבאים ייפסק, אלא אם תשאיר אותו:\n${shares}`,
+    meetings && `\nהפגישות שקבע יבוטלו, והמתאמנים יקבלו הודעה:\n${meetings}`,
+    shares && `\nהחלק שלו בתשלומים הבאים ייפסק, אלא אם תשאיר אותו:\n${shares}`,
   ]
     .filter(Boolean)
     .join('\n')
