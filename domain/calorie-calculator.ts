@@ -40,8 +40,18 @@ const WALKING = 0.5
 
 const tens = (value: number): number => Math.round(value / 10) * 10
 
+type Size = Pick<Body, 'sex' | 'w' | 'h' | 'a'>
+
+const restingRate = ({ sex, w, h, a }: Size): number => 10 * w + 6.25 * h - 5 * a + (sex === 'm' ? 5 : -161)
+
+/** Returns the calories burnt on an ordinary day without training. */
+export const burntAtRest = (size: Size): number => restingRate(size) * ACTIVE
+
+/** Whether less is eaten than burnt, so that the body loses fat. */
+export const losesFat = (goal: Goal): boolean => OF_BURN[goal] < 1
+
 export function calculate({ goal, sex, w, h, a, n, dur, int, wmode, walk }: Body) {
-  const bmr = 10 * w + 6.25 * h - 5 * a + (sex === 'm' ? 5 : -161)
+  const bmr = restingRate({ sex, w, h, a })
   const base = bmr * ACTIVE
   const extraKm =
     wmode === 'steps'

@@ -11,16 +11,17 @@ const asked = {
   hasFile: false,
   wantVariants: false,
   foods: [food('חזה עוף')],
-  weight: 82.5,
+  person: { gender: 'female', age: 31, height: 170, current_weight: 82.5 },
   targets: { calories: 2200, protein: 0 },
   goal: 'powerlifting',
 }
+const nobody = { gender: null, age: null, height: 0, current_weight: null }
 const targets = 'יעדי מאקרו: 2200 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳'
 
 test('the AI first says what it understood, and gets the rules for each kind of request', () => {
   const created = buildMenuPrompt(asked)
   for (const piece of [
-    '## בקשה:\n"בניית מסה"\n\nמשקל המתאמן: 82.5 ק"ג\n\n',
+    '## בקשה:\n"בניית מסה"\n\nהמתאמן: אישה · גיל 31 · גובה 170 ס"מ\n\nמשקל המתאמן: 82.5 ק"ג\n\n',
     `${targets}\n\nמטרת המתאמן: powerlifting\n\n## 🧭 קודם כול`,
     '## 🔒 מצב שימור',
     '## מצב: יצירת תפריט חדש\n',
@@ -43,8 +44,8 @@ test('the AI first says what it understood, and gets the rules for each kind of 
   expect(copied).toContain('## 📄 מצב: חילוץ מקובץ מצורף')
   expect(copied).toContain(targets)
   expect(copied).not.toMatch(/מצב שימור|התפריט הנוכחי:|## עקרונות/)
-  expect(buildMenuPrompt({ ...asked, targets: {}, weight: null, goal: '' })).not.toMatch(
-    /יעדי מאקרו:|משקל המתאמן:|מטרת המתאמן:/,
+  expect(buildMenuPrompt({ ...asked, targets: {}, person: nobody, goal: '' })).not.toMatch(
+    /יעדי מאקרו:|המתאמן:|מטרת המתאמן:/,
   )
 })
 

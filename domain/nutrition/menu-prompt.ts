@@ -1,6 +1,8 @@
 /**
  * Builds the AI prompt for a menu. Other menu builders reuse its pieces; the whole prompt is for the coach's builder.
  */
+import type { BodyFacts } from '../body-facts.ts'
+import { isWoman } from '../genders.ts'
 import { goalWord } from '../goal.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
 import type { Foods } from './foods.ts'
@@ -22,8 +24,7 @@ import type { Targets } from './targets.ts'
 
 /** The trainee's data that the prompt contains. */
 interface TraineeFacts {
-  /** Kilograms. */
-  weight?: number | null
+  person?: BodyFacts
   targets?: Targets
   /** A key such as "cut". Unknown keys are sent as they are. */
   goal?: string | null
@@ -36,11 +37,23 @@ export const targetWords = ({ calories, protein, carbs, fat }: Targets): string 
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
 
 /** Returns a prompt line for each known fact about the trainee. */
-const factLines = ({ weight, targets = {}, goal, isGoalChosen }: TraineeFacts): string[] => [
-  ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
+const factLines = ({ person, targets = {}, goal, isGoalChosen }: TraineeFacts): string[] => [
+  ...(person ? bodyLines(person) : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
   ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}${isGoalChosen ? ' (נבחרה לתפריט הזה)' : ''}`] : []),
 ]
+
+function bodyLines({ gender, age, height, current_weight: weight }: BodyFacts): string[] {
+  const known = [
+    gender && (isWoman(gender) ? 'אישה' : 'גבר'),
+    age && `גיל ${age}`,
+    height && `גובה ${height} ס"מ`,
+  ].filter(Boolean)
+  return [
+    ...(known.length ? [`המתאמן: ${known.join(' · ')}`] : []),
+    ...(weight ? [`משקל המתאמן: ${weight} ק"ג`] : []),
+  ]
+}
 
 const understood = {
   understood: 'wish',

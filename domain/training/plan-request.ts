@@ -1,4 +1,5 @@
 /** Requests for AI-built plans: the choices of workouts a week and muscle focus, and what the typed text implies. */
+import { isWoman } from '../genders.ts'
 import { refusalsIn, wishesIn } from '../request-clauses.ts'
 
 export const WORKOUTS_A_WEEK = [2, 3, 4, 5, 6] as const
@@ -24,14 +25,8 @@ export interface PlannedFor {
   injuries: unknown
 }
 
-/** Older rows store the gender in other words. */
-function isWoman(trainee?: PlannedFor): boolean {
-  const text = (trainee?.gender ?? '').trim().toLowerCase()
-  return text.startsWith('נק') || ['female', 'f', 'woman', 'אישה'].includes(text)
-}
-
 /** Recommends three workouts a week for women, and four otherwise. */
-export const recommendedWorkouts = (trainee?: PlannedFor): number => (isWoman(trainee) ? 3 : 4)
+export const recommendedWorkouts = (trainee?: PlannedFor): number => (isWoman(trainee?.gender) ? 3 : 4)
 
 /** Returns the prompt lines with what was chosen, what applies otherwise, and for whom the plan is. */
 export function planPickerLine(workouts: number | null, focus: string, trainee?: PlannedFor): string {
@@ -42,7 +37,7 @@ export function planPickerLine(workouts: number | null, focus: string, trainee?:
     !focus && 'ללא דגש לקבוצת שריר מסוימת',
   ]
   const facts = [
-    trainee?.gender && `מגדר: ${isWoman(trainee) ? 'אישה' : 'גבר'}`,
+    trainee?.gender && `מגדר: ${isWoman(trainee.gender) ? 'אישה' : 'גבר'}`,
     trainee?.age && `גיל ${trainee.age}`,
     trainee?.height && `גובה ${trainee.height} ס"מ`,
     trainee?.current_weight && `משקל ${trainee.current_weight} ק"ג`,

@@ -2,6 +2,7 @@
  * Collects the data for an AI answer to a trainee. A failed read fails the answer: it must not look like missing data.
  */
 import type { Client, Tables } from '../../backend/client/client.ts'
+import { fatLossRule } from '../../domain/fat-loss.ts'
 import { israelToday } from '../../domain/israel-day.ts'
 import {
   type DayKind,
@@ -38,7 +39,7 @@ export const readTrainee = (sb: Client, email: string) =>
     sb
       .from('clients')
       .select(
-        'email,name,gender,goal,client_type,agreed_at,injuries,target_calories,target_protein,target_carbs,target_fat',
+        'email,name,gender,goal,client_type,agreed_at,age,height,current_weight,injuries,target_calories,target_protein,target_carbs,target_fat',
       )
       .eq('email', email)
       .one(),
@@ -103,7 +104,7 @@ export async function requestFor(
     gender: person.gender,
     goal: person.goal,
     injuries: injuryLines(person.injuries),
-    declared,
+    health: [fatLossRule(person), declared].filter(Boolean).join('\n\n'),
     plan: planLines(plan?.plan),
     menu: menuLines(menu?.plan),
     foodToday: foodTodayText(eaten, targetsOn('training'), workout.length ? null : targetsOn('rest')),

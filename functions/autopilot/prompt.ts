@@ -13,8 +13,8 @@ interface Known {
   goal: string | null
   /** From `injuryLines`. */
   injuries: string
-  /** From `declaredLines`. */
-  declared: string
+  /** From `fatLossRule` and `declaredLines`. */
+  health: string
   /** The lines of the trainee's plans. Empty if there is none. */
   plan: readonly string[]
   menu: readonly string[]
@@ -90,7 +90,7 @@ ${known.reference.length ? referenceOf(known.reference) : ''}- בלי מספר �
 כללי שילוב: לכל היותר 2 טכניקות באימון אחד. אף פעם לא VirEziro יחד עם Rozodu. Rest-Pause עם Drop Set רק בחזה ובכתפיים.
 
 העברה ${coachOrOwner(known).to}: כשהלקוח מזכיר כאב חד, פציעה, דימום, מצב חירום, תשלום או חיוב, או מצוקה רגשית, ענה בדיוק במשפט הזה ואל תוסיף אחריו דבר:
-${escalationReply(coachOrOwner(known).to)}${known.declared && `\n\n${known.declared}`}`
+${escalationReply(coachOrOwner(known).to)}${known.health && `\n\n${known.health}`}`
 
 const NO_COACH = 'מאמן: אין. הלקוח מתאמן לבד, ובונה לעצמו את התוכנית ואת התפריט.\n'
 

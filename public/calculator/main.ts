@@ -5,9 +5,11 @@ import {
   calculate,
   type Goal,
   type Intensity,
+  losesFat,
   type Sex,
   type Walking,
 } from '../../domain/calorie-calculator.ts'
+import { adviceAgainstFatLoss } from '../../domain/fat-loss.ts'
 import { settings } from '../settings.ts'
 import { readNumber, readWhole } from '../ui/numbers.ts'
 
@@ -214,7 +216,10 @@ function result(body: Body): TemplateResult {
     ['שריפה ביום מנוחה', number(found.tdR)],
   ]
   const goal = html`<span class="chip accent">${GOALS[body.goal][0]}</span>`
+  const advice =
+    losesFat(body.goal) && adviceAgainstFatLoss({ age: body.a, height: body.h, current_weight: body.w })
   return html`
+    ${advice ? html`<p class="card alarm warn">⚠️ ${advice}</p>` : nothing}
     ${n ? day('יום אימון', goal, found.kT, found.cT) : nothing}
     ${n < 7 ? day('יום מנוחה', nothing, found.kR, found.cR) : nothing}
     <section class="card">

@@ -81,7 +81,6 @@ export const buildMenu = (self: Self): unknown =>
     request: menuRequestOf(self),
     build: menuBuild(self.row.email),
     menu: self.menu,
-    weight: self.row.current_weight,
     foods: () => wholeFoods(self.me),
     deliver: (built, charge) => takeMenu(self, built, charge),
     tell: (text, kind) => showMessageIn(menuRequestOf(self), text, kind),

@@ -110,6 +110,7 @@ function menuPage(me: Me): MenuPage {
     library: foodSource(me),
     addFood: (name, added) => requireEdit() && openFoodAdd(me, name, added),
     targets: () => targetsIn(self!.row),
+    person: () => self!.row,
     setTargets: async (targets) =>
       refusal(await changePerson('clients', me.email, targets, self!.row), 'לא נשמר'),
     showTargets(targets) {

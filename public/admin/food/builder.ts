@@ -3,16 +3,18 @@
  */
 import type { TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
+import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import type { Build } from '../../shared/ai/builds.ts'
 import { buildFrom, emptyBox, isUnsent, showMessageIn } from '../../shared/ai/request-box.ts'
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
-import { goalForBuild } from '../../shared/menu-editor/goal.ts'
+import { adviceOnResult } from '../../shared/menu-builder/build.ts'
+import { adviceOnRequest, goalForBuild } from '../../shared/menu-editor/goal.ts'
 import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
 import { deliveries } from '../trainees/built.ts'
-import { type Card, formOf, openCard } from '../trainees/opening.ts'
+import { type Card, openCard } from '../trainees/opening.ts'
 import type { AnsweredMenu } from './answer.ts'
 import { menuOf } from './menu.ts'
 
@@ -56,7 +58,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     about: card.email,
     request,
     files: box.files,
-    weight: formOf(card).typed.current_weight,
+    person: menu.page.person(),
     targets,
     current: menu.now.plan,
     ...goalForBuild(menu),
@@ -74,9 +76,10 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
   if (!built) return
   if (built.error !== null) return builtMenus.tell(card, `שגיאה: ${built.error}`, 'err')
   const { plan, understood } = built.result
+  const advice = !adviceOnRequest(menu, request) && adviceOnResult(menu, built.result, question.current)
   builtMenus.bring(
     card,
     built.result,
-    `${understood}\n✓ ${counted(plan.length, 'ארוחה אחת נבנתה', 'ארוחות נבנו')} — בדוק ושמור`,
+    `${advice ? `⚠️ ${advice}\n` : ''}${understoodWords(understood)}\n✓ ${counted(plan.length, 'ארוחה אחת נבנתה', 'ארוחות נבנו')} — בדוק ושמור`,
   )
 }

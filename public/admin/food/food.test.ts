@@ -4,9 +4,11 @@ import { macroSum } from '../../../domain/nutrition/menu.ts'
 import { menuFrom, menuPrompt } from './prompt.ts'
 
 test('the AI gets what is known of the trainee, and an attached file replaces the method', () => {
-  const asked = { request: 'חיטוב', weight: 82.5, targets: { calories: 2200 }, goal: 'powerlifting' }
+  const person = { gender: null, age: 15, height: null, current_weight: 82.5 }
+  const asked = { request: 'חיטוב', person, targets: { calories: 2200 }, goal: 'powerlifting' }
   const prompt = menuPrompt({ ...asked, hasFile: false })
   for (const line of [
+    'המתאמן: גיל 15',
     'משקל המתאמן: 82.5 ק"ג',
     'יעדי מאקרו: 2200 קל׳ | חלבון —ג׳ | פחמימה —ג׳ | שומן —ג׳',
     'מטרת המתאמן: powerlifting',

@@ -39,6 +39,7 @@ function pageOf(card: Card): MenuPage {
     library: ownersFoods(writerOf(card)),
     addFood: () => toast('הוספת מוצר למאגר נעשית מפאנל המאמן', 'err'),
     targets: () => targetsIn(formOf(card).typed),
+    person: () => formOf(card).typed,
     setTargets: async (targets) =>
       refusal(await changePerson('clients', card.email, targets), 'המתאמן לא נמצא'),
     showTargets: (targets) => storedElsewhere(card, targets),

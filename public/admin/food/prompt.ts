@@ -7,7 +7,6 @@ import {
 } from '../../../domain/nutrition/menu-answer.ts'
 import { PRINCIPLES, rulesPiece } from '../../../domain/nutrition/menu-method.ts'
 import { type Asked, askedPieces, formatPiece, joinPieces } from '../../../domain/nutrition/menu-prompt.ts'
-import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import { SERVINGS } from './staples.ts'
 
 export const menuPrompt = (asked: Asked): string =>
@@ -32,5 +31,9 @@ const example = {
 export function menuFrom(answer: readonly unknown[], asked: Asked, foods: Foods) {
   const { understood, plan, dayTargets } = readMenuAnswer(answer, asked, foods)
   const meals = normalizeAgentVariants(applyAgentAlternatives(plan, foods).plan).plan
-  return { plan: meals, dayTargets, understood: understoodWords(understood) }
+  return {
+    plan: meals,
+    dayTargets,
+    understood,
+  }
 }

@@ -19,7 +19,7 @@ import {
   signedPercent,
 } from '../../../domain/nutrition/menu-correction.ts'
 import { buildMenuPrompt, type MenuPromptInput } from '../../../domain/nutrition/menu-prompt.ts'
-import { understoodWords } from '../../../domain/nutrition/menu-request.ts'
+import { type Understood, understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import type { Targets } from '../../../domain/nutrition/targets.ts'
 import { parseAiJson } from '../../../domain/read-json.ts'
 import { type AiText, askAi } from '../ai/ask-ai.ts'
@@ -35,6 +35,7 @@ interface Question extends Omit<MenuPromptInput, 'foods' | 'hasFile'> {
 
 export interface BuiltMenu {
   plan: Meal[]
+  understood: Understood
   /** Calorie targets for kinds of days. Undefined: those of the present menu stay. */
   dayTargets: DayTargets | null | undefined
   /** Text below the button that sums up the menu. */
@@ -75,6 +76,7 @@ export async function buildMenu(
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
   return {
     plan: whole,
+    understood,
     dayTargets,
     isOff: off.length > 0 || isCut,
     summary: [

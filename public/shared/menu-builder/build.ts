@@ -1,13 +1,17 @@
 /** Runs an AI build of a menu: checks the request, delivers the menu to the right trainee, and reports the result. */
 import type { Answer } from '../../../backend/client/client.ts'
+import { missingDetails } from '../../../domain/body-facts.ts'
 import { MENU_COST } from '../../../domain/credits.ts'
+import { adviceOnMenu } from '../../../domain/fat-loss.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
+import { type Meal, planSums } from '../../../domain/nutrition/menu.ts'
 import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
 import { toast } from '../../ui/toast.ts'
+import { AiRefusal } from '../ai/ask-ai.ts'
 import type { Build } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
-import { goalForBuild } from '../menu-editor/goal.ts'
+import { adviceOnRequest, goalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import type { BuiltMenu } from './answer.ts'
 
@@ -49,7 +53,6 @@ interface AskedMenu {
   build: Build
   /** The editor with the trainee's current menu. */
   menu: EditedMenu
-  weight: number | null
   /** Loads all foods. Without them nothing is charged: the menu would have no alternatives. */
   foods(): Promise<Answer<Foods>>
   /**
@@ -65,11 +68,24 @@ interface AskedMenu {
 export type MenuEnded = Delivered['how'] | null
 
 export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnded> {
-  const { build, menu, weight, deliver, tell } = asked
+  const { build, menu, deliver, tell } = asked
   const { text, files, wantVariants } = asked.request
   const request = text.trim()
   if (!request) {
     tell('יש לתאר את המטרה קודם', 'err')
+    return null
+  }
+  const { isOwn } = menu.page
+  const person = menu.page.person()
+  const missing = isOwn ? missingDetails(person) : ''
+  if (missing) {
+    tell(`כדי שהתפריט יתאים לך, מלא קודם ב"👤 הפרטים שלי": ${missing}.`, 'err')
+    return null
+  }
+  const advice = adviceOnRequest(menu, request)
+  // A coach decides for their own trainees.
+  if (advice && isOwn) {
+    tell(`${advice} תפריט לירידה בשומן לא נבנה, ולא חויבת.`, 'err')
     return null
   }
   const { goal: _, ...targets } = menu.page.targets()
@@ -79,7 +95,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     files,
     wantVariants,
     targets,
-    weight,
+    person,
     current: menu.now.plan,
     ...goalForBuild(menu),
   }
@@ -89,6 +105,9 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
     const answer = await buildMenu(question, (await foods).data!, say)
+    const late = adviceOnResult(menu, answer, question.current)
+    if (late && isOwn) throw new AiRefusal(`${late} התפריט שנבנה הוא לירידה בשומן, ולכן הוא לא נשמר`)
+    if (late && !advice) Object.assign(answer, { summary: `⚠️ ${late}\n${answer.summary}`, isOff: true })
     return { answer, delivered: await deliver(answer, charge) }
   })
   if (!built) return null
@@ -99,6 +118,23 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
   const { answer, delivered } = built.result
   if (delivered.menu) tellDone(answer, delivered.how, delivered.menu, tell)
   return delivered.how
+}
+
+/**
+ * Returns what speaks against a menu that was built, or null: its calories, or the goal that the AI has read in the request.
+ * Adding food to the present menu (`before`) is nothing to advise against.
+ */
+export function adviceOnResult(
+  { page }: EditedMenu,
+  { plan, dayTargets, understood }: Pick<BuiltMenu, 'plan' | 'dayTargets' | 'understood'>,
+  before: readonly Meal[],
+): string | null {
+  const { calories } = planSums(plan)
+  if (understood.kind === 'change' && calories > planSums(before).calories) return null
+  return adviceOnMenu(page.person(), {
+    goals: [understood.goal],
+    calories: Math.min(calories, ...Object.values(dayTargets ?? {})),
+  })
 }
 
 function tellDone(

@@ -1,7 +1,8 @@
 /** The goal that the AI builds a menu for. Choosing one never changes the goal on the trainee's card. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { adviceOnMenu } from '../../../domain/fat-loss.ts'
 import { goalHint, MENU_GOALS, menuGoalOf } from '../../../domain/nutrition/menu-goal.ts'
-import { goalAsked } from '../../../domain/nutrition/menu-request.ts'
+import { caloriesWritten, goalAsked } from '../../../domain/nutrition/menu-request.ts'
 import { choice } from '../../ui/tabs.ts'
 import { type EditedMenu, setOpen } from './menu.ts'
 
@@ -17,10 +18,18 @@ export function goalForBuild(menu: EditedMenu): { goal: string; isGoalChosen: bo
   return { goal: chosen || menu.page.targets().goal, isGoalChosen: !!chosen }
 }
 
+/** Returns what speaks against building the requested menu, or null. */
+export const adviceOnRequest = (menu: EditedMenu, request: string): string | null =>
+  adviceOnMenu(menu.page.person(), {
+    goals: [chosenGoal(menu) || goalAsked(request) || menu.page.targets().goal, goalAsked(request)],
+    calories: caloriesWritten(request),
+  })
+
 export function renderGoalSwitch(menu: EditedMenu, request: string): TemplateResult {
   const cardGoal = menu.page.targets().goal
   const chosen = chosenGoal(menu) || goalAsked(request) || menuGoalOf(cardGoal)
   const hint = goalHint(chosen, cardGoal, !!menu.page.isOwn)
+  const advice = adviceOnRequest(menu, request)
   return html`
     <div class="stack">
       ${choice({
@@ -30,5 +39,6 @@ export function renderGoalSwitch(menu: EditedMenu, request: string): TemplateRes
         choose: (goal) => setOpen(menu, { goal: { chosen: goal, cardGoal } }),
       })}
       <small class=${`tone ${hint.tone}`}>${hint.text}</small>
+      ${advice ? html`<p class="tone warn">⚠️ ${advice}</p>` : nothing}
     </div>`
 }

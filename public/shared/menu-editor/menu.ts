@@ -4,6 +4,7 @@
  * foods are replaced, never mutated: a pending save, a copy and an undo still hold the old ones.
  */
 import type { Tables } from '../../../backend/client/client.ts'
+import type { BodyFacts } from '../../../domain/body-facts.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import {
@@ -78,6 +79,8 @@ export interface MenuPage extends EditorPage<'nutrition_plans'> {
    */
   addFood(name: string, added?: (name: string) => unknown): void
   targets(): MenuTargets
+  /** The trainee for whom the AI builds menus, as the profile form shows them. */
+  person(): BodyFacts
   /** Stores the targets. Returns an error message, or null. */
   setTargets(targets: StoredTargets): Promise<string | null>
   /** Shows stored targets in the profile form. */

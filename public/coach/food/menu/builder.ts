@@ -21,7 +21,6 @@ import { toast } from '../../../ui/toast.ts'
 import { showBuildMessage } from '../../build-message.ts'
 import { type Card, openCardOf, watchEditor } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
-import { formOf } from '../../profile-form.ts'
 import { payWhenStored } from '../../unsaved-charges.ts'
 import { menuOf, newMenuOf, writerOf } from './menu.ts'
 
@@ -48,7 +47,6 @@ export async function buildMenuFor(card: Card): Promise<MenuEnded> {
     request: menuRequestOf(card),
     build: menuBuild(card.email),
     menu: menuOf(card),
-    weight: formOf(card).typed.current_weight,
     foods: () => wholeFoods(writerOf(card)),
     deliver: (built, charge) => handOver(card, built, charge),
     tell: (text, kind) => showBuildMessage(card, menuRequestOf, text, kind),

@@ -52,6 +52,7 @@ function pageOf(card: Card): MenuPage {
       if (requireEdit()) openFoodAdd(me, name, added)
     },
     targets: () => targetsIn(formOf(card).typed),
+    person: () => formOf(card).typed,
     setTargets: async (targets) =>
       refusal(await changePerson('clients', card.email, targets, card.trainee), NO_ACCESS),
     showTargets: (targets) => storedElsewhere(card, targets),

@@ -2,6 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { currentDay } from '../../../../domain/calendar.ts'
+import { fatLossRule } from '../../../../domain/fat-loss.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
 import { type AiAnswer, type AiRequest, refusalIn, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
@@ -114,7 +115,7 @@ async function askForMeal(): Promise<void> {
   const body: AiRequest = {
     about: app.currentEmail,
     max_tokens: 900,
-    system: chatSystem(remaining(), foods.data, meals.data),
+    system: `${chatSystem(remaining(), foods.data, meals.data)}\n\n${fatLossRule(app.clientData!)}`.trim(),
     // The AI service may refuse a conversation that starts with the assistant, as this one does with its greeting.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }

@@ -1,7 +1,10 @@
 /** The self-serve builder. The AI builds a plan here, and a menu in the editor, paid with the trainee's credits. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { missingDetails } from '../../../../domain/body-facts.ts'
 import { creditsText, MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
+import { adviceOnMenu } from '../../../../domain/fat-loss.ts'
 import { goalWord } from '../../../../domain/goal.ts'
+import { caloriesWritten, goalAsked } from '../../../../domain/nutrition/menu-request.ts'
 import { CREDIT_PACK, selfServeTermsVersion } from '../../../../domain/self-serve.ts'
 import { FOCUS_HE } from '../../../../domain/training/plan-request.ts'
 import { sb } from '../../../backend.ts'
@@ -90,11 +93,11 @@ function builder(state: BuilderState): TemplateResult {
   const goal = menuGoal(state)
   const build = planBuild(email)
   const builds = isBuilding(build)
-  const missing = NEEDED_FIELDS.filter(([field]) => !app.clientData![field]).map(([, name]) => name)
+  const missing = missingDetails(app.clientData!)
   return html`
     <div class="stack">
       ${waiver_version ? nothing : terms(state)}
-      ${missing.length ? missingDetails(missing) : nothing}
+      ${missing ? detailsForm(missing) : nothing}
       ${planPickers(request, app.clientData!, FOCUSES)}
       ${choice<Goal>({
         label: '🎯 מטרה לתפריט',
@@ -114,12 +117,12 @@ function builder(state: BuilderState): TemplateResult {
         },
       })}
       <div class="buttons">
-        <button class="button" ?disabled=${missing.length} @click=${press(() => buildMenu(state))}>🥗 בנה תפריט</button>
-        <button class=${`button ${hasPlan || missing.length ? '' : 'main'}`} ?disabled=${builds || missing.length} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
+        <button class="button" ?disabled=${!!missing} @click=${press(() => buildMenu(state))}>🥗 בנה תפריט</button>
+        <button class=${`button ${hasPlan || missing ? '' : 'main'}`} ?disabled=${builds || !!missing} @click=${press(() => buildPlan(state))}>${builds ? '⏳ בונה...' : '🏋️ בנה תוכנית אימונים'}</button>
       </div>
       <small class="quiet">${PLAN_COST} טוקנים לתוכנית · ${MENU_COST} לתפריט</small>
       ${request.message ? status(request.message.text, request.message.kind) : status(progressOf(build), builds ? 'busy' : 'info')}
-      ${hasPlan ? html`<button class=${`button ${missing.length ? '' : 'main'}`} @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
+      ${hasPlan ? html`<button class=${`button ${missing ? '' : 'main'}`} @click=${goTrainingPlan}>לתוכנית ←</button>` : nothing}
       <a class="button tall" href="/own-plan/" @click=${(event: Event) => mustWaitForBuild() && event.preventDefault()}><span>✏️ פתח את העורך — בנה ותקן בעצמך<br><small class="quiet">ידני · בלי טוקנים · גם עריכה של מה שהסוכן בנה</small></span></a>
       <div class="buttons">
         <button class="button bare" @click=${openRecommended}>⭐ מאמנים מומלצים</button>
@@ -128,17 +131,9 @@ function builder(state: BuilderState): TemplateResult {
     </div>`
 }
 
-/** The profile fields that the AI needs for a plan and a menu. */
-const NEEDED_FIELDS = [
-  ['gender', 'מין'],
-  ['age', 'גיל'],
-  ['height', 'גובה'],
-  ['current_weight', 'משקל'],
-] as const
-
-const missingDetails = (missing: readonly string[]): TemplateResult => html`
+const detailsForm = (missing: string): TemplateResult => html`
   <div class="row wrap">
-    <p class="grow tone warn">כדי שהתוכנית והתפריט יתאימו לך, מלא קודם: ${missing.join(', ')}.</p>
+    <p class="grow tone warn">כדי שהתוכנית והתפריט יתאימו לך, מלא קודם: ${missing}.</p>
     <button class="button main" @click=${press(openProfile)}>👤 הפרטים שלי</button>
   </div>`
 
@@ -180,13 +175,18 @@ async function buildMenu(state: BuilderState): Promise<void> {
   const { request } = state
   const goal = menuGoal(state)
   if (!goal) return tell(state, 'בחר מטרה לתפריט', 'err')
+  const wishes = request.text.trim()
+  const advice = adviceOnMenu(app.clientData!, {
+    goals: [goal, goalAsked(wishes)],
+    calories: caloriesWritten(wishes),
+  })
+  if (advice) return tell(state, `${advice} תפריט לירידה בשומן לא נבנה, ולא חויבת.`, 'err')
   if (mustWaitForBuild()) return
   if (balance() < MENU_COST) {
     await ownTrainee.load(app)
     followBalance()
   }
   if (balance() < MENU_COST) return tell(state, `אין מספיק טוקנים · יתרה ${balance()}`, 'err')
-  const wishes = request.text.trim()
   const search = `?${new URLSearchParams({ build: 'nutrition', goal, ...(wishes && { req: wishes }) })}`
   remember('zv_self_build', search)
   location.assign(`/own-plan/${search}`)
