@@ -52,7 +52,10 @@ type Build = { getModuleInfo(id: string): Module | null }
  * needs at the start and `coach` loads later. A file also takes in the modules that its code imports, so files that
  * more pages share come first.
  */
-const order = [/^client$/, /-first$/, /^base$/, /^shared$/, /_.+_/, /_/, /./]
+const order = [/^client$/, /-first$/, /^base$/, /^light$/, /^shared$/, /_.+_/, /_/, /./]
+
+/** Small pages that need little of what other pages share. That has a file of its own, so they don't load all of it. */
+const light = new Set(['calculator'])
 
 /** Returns the bundler's chunk groups, which assign each module to a file. */
 export function firstCode(pages: Files) {
@@ -91,8 +94,9 @@ function sorted(build: Build, { login, ...others }: Files): Map<string, string> 
   const fileOf = (id: string) => {
     if (asking.has(id)) return 'client'
     if (base.has(id)) return 'base'
-    const [page, another] = pages.filter(({ start }) => start.has(id))
-    if (another) return 'shared'
+    const starting = pages.filter(({ start }) => start.has(id))
+    const [page, another] = starting
+    if (another) return starting.some(({ name }) => light.has(name)) ? 'light' : 'shared'
     const later = pages.filter((other) => other !== page && other.ever.has(id))
     const large = later.filter(({ isLarge }) => isLarge).map(({ name }) => name)
     return [page!.name, ...(large.length || !later.length ? large : ['others'])].join('_')

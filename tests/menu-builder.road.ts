@@ -212,8 +212,13 @@ test('attached files are sent with the request, but never from another trainee�
   await expect(menu(panel)).toContainText('menu.pdf')
   await askFor(panel, 'העתק את התפריט')
   await expect(menu(panel)).toContainText('מתוך הקובץ המצורף')
+  const document = { type: 'document', source: { data: btoa('%PDF-') } }
+  const health = {
+    type: 'text',
+    text: expect.stringMatching(/הצהרת בריאות[\s\S]*\n\| האם יש לך בעיה אורתופדית/),
+  }
   expect(ai(town).sent[0]!.body).toMatchObject({
-    messages: [{ content: [{ type: 'document', source: { data: btoa('%PDF-') } }, { type: 'text' }] }],
+    messages: [{ content: [document, { type: 'text' }, health] }],
   })
 
   await openTrainee(panel, 'נועם פרץ')

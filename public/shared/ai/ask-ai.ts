@@ -42,9 +42,8 @@ function withLastWord(request: Omit<AiRequest, 'about'>, text: string): Omit<AiR
   const { system, messages } = request
   if (system) return { ...request, system: `${system}\n\n${text}` }
   const { role, content } = messages.at(-1)!
-  const blocks = typeof content === 'string' ? [{ type: 'text', text: content }] : content
-  const last = { role, content: [...blocks, { type: 'text', text }] }
-  return { ...request, messages: [...messages.slice(0, -1), last] }
+  const longer = typeof content === 'string' ? `${content}\n\n${text}` : [...content, { type: 'text', text }]
+  return { ...request, messages: [...messages.slice(0, -1), { role, content: longer }] }
 }
 
 export const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
