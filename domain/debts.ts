@@ -3,7 +3,7 @@
  * for the trainee's card, the lists and the trainee's app.
  */
 import { sumOf } from './accounting.ts'
-import { atNoon } from './calendar.ts'
+import { atNoon, daysBetween } from './calendar.ts'
 import { number } from './numbers.ts'
 
 /** Charges for coaching can ask for months of the payment schedule. */
@@ -31,6 +31,41 @@ export function historyOf(ledger: readonly Movement[]) {
       null,
     ),
   }
+}
+
+/** A shekel may be missing: three months for 2,000 shekels cost 666.67 each, and people pay 667. */
+export const isSameSum = (one: number, other: number): boolean => Math.abs(one - other) < 1
+
+interface Payment extends Omit<Movement, 'created_at'> {
+  txn_date: string
+  origin: string | null
+  /** The trainee has reported it. */
+  is_reported: boolean
+  receipt_id: number | null
+  /** The row was written together with its receipt. */
+  by_receipt: boolean
+}
+
+/** For how many days before the trainee's report the coach may have recorded the same payment. */
+const SOON = 14
+
+/**
+ * Returns the payment in the account that may be a reported one: the coach has recorded the same sum. Of several, returns the
+ * one nearest to the report. It may have been recorded weeks after it.
+ */
+export function recordedTwin<P extends Payment>(
+  ledger: readonly P[],
+  { amount, txn_date }: Pick<P, 'amount' | 'txn_date'>,
+): P | undefined {
+  const offsets = ledger.filter(({ type, by_receipt }) => type === 'charge' && by_receipt)
+  const isCancelled = (row: P) =>
+    offsets.some(({ receipt_id }) => row.by_receipt && receipt_id === row.receipt_id)
+  const distance = (row: P) => Math.abs(daysBetween(txn_date, row.txn_date))
+  return ledger
+    .filter((row) => row.type === 'payment' && row.status === 'approved' && !row.origin && !row.is_reported)
+    .filter((row) => isSameSum(row.amount, amount) && daysBetween(row.txn_date, txn_date) <= SOON)
+    .filter((row) => !isCancelled(row))
+    .toSorted((one, other) => distance(one) - distance(other))[0]
 }
 
 const OVERDUE = 30 * 86_400_000

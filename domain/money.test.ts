@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { debtStatusLabel, historyOf, isOverdue } from './debts.ts'
+import { debtStatusLabel, historyOf, isOverdue, recordedTwin } from './debts.ts'
 import { meetingsLeft, owed, packageStatus } from './packages.ts'
 import { vatOf } from './receipts.ts'
 import { chargeableMonths, purposeOf, scheduleSums, splitMonths } from './schedule.ts'
@@ -32,6 +32,27 @@ test('an account’s history counts only approved movements', () => {
     movement('payment', 200, 'rejected', 4),
   ]
   expect(historyOf(ledger)).toEqual({ charged: 0.3, paid: 0, lastChangeAt: '2026-03-12T09:00:00+00:00' })
+})
+
+test.each([
+  ['the coach has written it down later', { txn_date: '2026-02-20' }, true],
+  ['rounded to a whole shekel', { amount: 799.5 }, true],
+  ['the payment of the month before', { txn_date: '2026-01-02' }, false],
+  ['another sum', { amount: 750 }, false],
+  ['a write-off', { origin: 'write_off' }, false],
+  ['another report, which was approved', { is_reported: true }, false],
+  ['on a receipt', { by_receipt: true, receipt_id: 4 }, true],
+  ['on a cancelled receipt', { by_receipt: true, receipt_id: 5 }, false],
+  ['a charge', { type: 'charge' }, false],
+])('a payment that a trainee reports may be recorded already: %s', (_, more, isTwin) => {
+  const row = {
+    ...{ type: 'payment', status: 'approved', amount: 800, txn_date: '2026-02-01', origin: null },
+    ...{ is_reported: false, receipt_id: null, by_receipt: false },
+  }
+  const offset = { ...row, type: 'charge', receipt_id: 5, by_receipt: true }
+  const recorded = { ...row, ...more }
+  const claim = { ...row, status: 'pending', is_reported: true }
+  expect(recordedTwin([claim, recorded, offset], claim)).toBe(isTwin ? recorded : undefined)
 })
 
 /** A month of the period that began on 5 January 2026. `id` is also the number of the month. */

@@ -1,6 +1,7 @@
 /** A trainee's payment schedule by month: order and totals, and what a new charge or payment can be for. */
 import { sumOf } from './accounting.ts'
 import { currentDay, daysBetween } from './calendar.ts'
+import { isSameSum } from './debts.ts'
 
 interface Month {
   id: number
@@ -70,9 +71,6 @@ export function chargeableMonths<M extends Month>(
     .sort((one, other) => Number(one.paid) - Number(other.paid) || distance(one) - distance(other))
 }
 
-/** A shekel may be missing: three months for 2,000 shekels cost 666.67 each, and people pay 667. */
-const isSame = (one: number, other: number): boolean => Math.abs(one - other) < 1
-
 /**
  * Tells what money of this amount is for. It finds the months in the same way as the database (`private.take_payment`).
  * `leftOver` is money that has paid nothing yet; below 0, it is what the trainee owes for other things than months.
@@ -88,11 +86,11 @@ export function purposeOf<M extends Month>(amount: number | null, months: readon
   const due = sumOf(unpaid) <= money + 1 ? unpaid : unpaid.filter(isOpen)
   const inOrder = sortedMonths(due.filter((month) => month.amount > 0)).toSorted(
     (one, other) =>
-      Number(isSame(other.amount, amount)) - Number(isSame(one.amount, amount)) ||
+      Number(isSameSum(other.amount, amount)) - Number(isSameSum(one.amount, amount)) ||
       Number(one.charge_id === null) - Number(other.charge_id === null),
   )
-  if (isSame(money, 0)) {
-    const month = inOrder.find((one) => isSame(one.amount, amount))
+  if (isSameSum(money, 0)) {
+    const month = inOrder.find((one) => isSameSum(one.amount, amount))
     return { purpose: month ?? ('open' as const), isAllPaid }
   }
   let left = Math.max(amount, money)
@@ -102,6 +100,6 @@ export function purposeOf<M extends Month>(amount: number | null, months: readon
     left -= month.amount
     remains -= month.amount
   }
-  const isSum = remains < money && (isSame(remains, 0) || isSame(remains, leftOver))
+  const isSum = remains < money && (isSameSum(remains, 0) || isSameSum(remains, leftOver))
   return { purpose: isSum ? ('open' as const) : null, isAllPaid }
 }

@@ -1,13 +1,20 @@
 /** The form that adds a charge or a payment to a trainee's account. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { DEBT_CHARGE_CATEGORIES, DEBT_PAYMENT_METHODS, debtStatusColor } from '../../../../domain/debts.ts'
+import {
+  DEBT_CHARGE_CATEGORIES,
+  DEBT_PAYMENT_METHODS,
+  debtStatusColor,
+  isSameSum,
+} from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { isUnanswered } from '../../../rows/answers.ts'
 import { once, storedBefore } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { changed, update } from '../../../ui/draw.ts'
 import { bindInput, formEnd, moneyField, textField } from '../../../ui/field.ts'
+import { status } from '../../../ui/loading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -20,6 +27,7 @@ import { panel } from '../../state.ts'
 import { type Dated, dayField, dayToSave } from '../day-field.ts'
 import { type Purpose, purposeField, purposeOn, purposeParameters } from '../purpose.ts'
 import { asksForMonths, type Charge, chargedMonths } from './charged-months.ts'
+import { claimsIn } from './claim.ts'
 
 type Kind = 'charge' | 'payment'
 
@@ -74,6 +82,7 @@ function form(card: Card, read: Money, draft: Draft): TemplateResult {
         hint: isCharge ? undefined : 'כבר הנפקת קבלה על הסכום הזה? היא רשמה גם את התשלום.',
         ...bindInput(draft, 'amount', type),
       })}
+      ${isCharge ? nothing : waitingReport(read, draft)}
       ${choice({
         label: isCharge ? 'קטגוריה' : 'אופן תשלום',
         chosen: chosen[draft.kind],
@@ -89,6 +98,14 @@ function form(card: Card, read: Money, draft: Draft): TemplateResult {
       ${textField({ label: 'הערות', placeholder: 'הערה אופציונלית', ...bindInput(draft, 'note') })}
       ${formEnd(() => draft.sheet?.close(), 'שמור')}
     </form>`
+}
+
+/** Names a reported payment of the same sum: written down here too, it would count twice once it is approved. */
+function waitingReport({ ledger }: Money, { amount }: Draft): unknown {
+  const claim = claimsIn(ledger).find((one) => amount && isSameSum(one.amount, amount))
+  if (!claim) return nothing
+  const text = `תשלום של ${inShekels(claim.amount)} דווח ב-${date(claim.txn_date)} ומחכה לאישור. אם זה אותו תשלום, אשר את הדיווח במקום לרשום אותו שוב.`
+  return status(text, 'warn')
 }
 
 /** Stores the charge or payment. Safe to resend: it is stored only once. */

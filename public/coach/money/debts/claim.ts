@@ -1,5 +1,7 @@
 /** The payments that a trainee has reported, with buttons to approve or reject them. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { recordedTwin } from '../../../../domain/debts.ts'
+import { choose } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { eachRow } from '../../../ui/list-row.ts'
@@ -10,12 +12,29 @@ import './debts.css'
 interface Answers {
   approve(claim: DebtTransaction): unknown
   reject(claim: DebtTransaction): unknown
-  /** Returns why the payment may already be recorded, or null. */
-  warning?(claim: DebtTransaction): string | null
 }
 
 export const claimsIn = (ledger: readonly DebtTransaction[]): DebtTransaction[] =>
   ledger.filter(({ status }) => status === 'pending')
+
+const twinText = ({ receipt_id, amount, txn_date }: DebtTransaction): string =>
+  `${receipt_id === null ? 'כבר רשום תשלום' : 'כבר הונפקה קבלה'} על ${inShekels(amount)}, ${date(txn_date)}`
+
+/**
+ * Asks whether the reported payment is recorded already: approving it would count the money twice. Returns the decision that
+ * follows from the answer, or null if the coach closes the question.
+ */
+export async function asReported(
+  ledger: readonly DebtTransaction[],
+  claim: DebtTransaction,
+): Promise<'approved' | 'recorded' | null> {
+  const twin = recordedTwin(ledger, claim)
+  if (!twin) return 'approved'
+  return choose(`${twinText(twin)}\nזה התשלום שדווח?`, [
+    ['approved', 'לא, זה תשלום נוסף'],
+    ['recorded', 'כן, אותו תשלום'],
+  ])
+}
 
 /** Renders nothing if no payment waits for an answer. */
 export function waitingClaims(
@@ -27,19 +46,23 @@ export function waitingClaims(
   return html`
     <section class="stack debt-claims">
       <h3>⏳ תשלומים ממתינים לאישור</h3>
-      ${eachRow(claims, (claim, index) => claimRow(claim, answers, index === 0))}
+      ${eachRow(claims, (claim, index) => claimRow(claim, recordedTwin(ledger, claim), answers, index === 0))}
     </section>`
 }
 
-function claimRow(claim: DebtTransaction, answers: Answers, isFirst: boolean): TemplateResult {
+function claimRow(
+  claim: DebtTransaction,
+  twin: DebtTransaction | undefined,
+  answers: Answers,
+  isFirst: boolean,
+): TemplateResult {
   const { amount, category, txn_date, note } = claim
-  const warning = answers.warning?.(claim)
   return html`
     <div class="row wrap">
       <p class="grow">
         <b class="num big">${inShekels(amount)}</b><br>
         <small class="quiet">${category ? `${category} · ` : nothing}${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
-        ${warning ? html`<br><small class="tone warn">⚠️ ${warning}</small>` : nothing}
+        ${twin ? html`<br><small class="tone warn">⚠️ ${twinText(twin)}</small>` : nothing}
       </p>
       <div class="row">
         <button class="button" @click=${press(() => answers.reject(claim))}>✗ דחה</button>

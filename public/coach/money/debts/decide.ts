@@ -9,12 +9,16 @@ import type { Card } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { type DebtTransaction, money, paidMonths } from '../../money.ts'
 import { eitherOr, type Purpose, purposeParameters } from '../purpose.ts'
+import { asReported } from './claim.ts'
 
-type Decision = 'approved' | 'rejected'
+/** `recorded`: it is rejected, because the coach has recorded the same payment. */
+export type Decision = 'approved' | 'rejected' | 'recorded'
 
-/** Asks what the payment is for if it could be for a month or for other debts. */
+/** Asks whether the payment is recorded already, and what it is for if it could be for a month or for other debts. */
 export async function approveDebtClaim(card: Card, claim: DebtTransaction): Promise<void> {
   const read = money.of(card)
+  const answer = await asReported(read?.ledger ?? [], claim)
+  if (answer !== 'approved') return void (answer && decide(card, claim, answer))
   const purposes = read && eitherOr(read, claim)
   const purpose = purposes ? await choose(`על מה ${inShekels(claim.amount)}?`, purposes) : undefined
   if (purpose !== null) await decide(card, claim, 'approved', purpose)
@@ -34,7 +38,11 @@ async function decide(card: Card, { id }: DebtTransaction, decision: Decision, p
   await money.load(card) // the payment may have paid months of the schedule, and the package
 }
 
-const DONE = { approved: '✓ התשלום אושר וירד מהחוב', rejected: 'התשלום נדחה' }
+const DONE = {
+  approved: '✓ התשלום אושר וירד מהחוב',
+  rejected: 'התשלום נדחה',
+  recorded: '✓ הדיווח נסגר. התשלום נשאר רשום פעם אחת',
+}
 const BEFORE: Readonly<Record<string, string>> = { approved: 'התשלום כבר אושר', rejected: 'התשלום כבר נדחה' }
 
 /**
@@ -49,10 +57,11 @@ export async function decideClaim(
   more = (_row: DebtTransaction) => '',
 ): Promise<DebtTransaction | null> {
   const { p_for_months } = purposeParameters(purpose)
-  const { data: row, error } = await sb.rpc('decide_claim', { p_id, p_status: decision, p_for_months })
+  const p_status = decision === 'approved' ? decision : 'rejected'
+  const { data: row, error } = await sb.rpc('decide_claim', { p_id, p_status, p_for_months })
   if (error) toast(`שגיאה: ${error.message}`, 'err')
   else if (!row) toast('הדיווח כבר נמחק', 'err')
-  else if (row.status === decision) toast(DONE[decision] + more(row))
+  else if (row.status === p_status) toast(DONE[decision] + more(row))
   else toast(BEFORE[row.status] ?? 'הדיווח כבר טופל', 'err')
   return row
 }

@@ -16,8 +16,8 @@ import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import type { DebtTransaction } from '../../money.ts'
 import { panel } from '../../state.ts'
-import { waitingClaims } from './claim.ts'
-import { askToReject, decideClaim } from './decide.ts'
+import { asReported, waitingClaims } from './claim.ts'
+import { askToReject, type Decision, decideClaim } from './decide.ts'
 
 interface Former {
   email: string
@@ -57,7 +57,10 @@ function account(former: Former, rows: readonly DebtTransaction[], balance: numb
   const { shown, more } = firstFew(former, rows, 10, 'תנועות')
   return html`
     ${waitingClaims(rows, {
-      approve: (claim) => decide(former, claim, 'approved'),
+      async approve(claim) {
+        const answer = await asReported(rows, claim)
+        if (answer) await decide(former, claim, answer)
+      },
       reject: async (claim) => (await askToReject()) && decide(former, claim, 'rejected'),
     })}
     ${keyFigures({ value: inShekels(openDebt(balance)), label: 'יתרת חוב אליך', tone: debtStatusColor(balance) }, [])}
@@ -66,11 +69,7 @@ function account(former: Former, rows: readonly DebtTransaction[], balance: numb
     ${more}`
 }
 
-async function decide(
-  former: Former,
-  { id }: DebtTransaction,
-  status: 'approved' | 'rejected',
-): Promise<void> {
+async function decide(former: Former, { id }: DebtTransaction, status: Decision): Promise<void> {
   if (await decideClaim(id, status)) await readAgain(former)
 }
 

@@ -1,6 +1,5 @@
 /** The section for a trainee's debt: the balance, reported payments, and buttons to add charges and payments. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { addDays } from '../../../../domain/calendar.ts'
 import { debtStatusColor, debtStatusLabel, historyOf, isOverdue, openDebt } from '../../../../domain/debts.ts'
 import { press } from '../../../ui/button.ts'
 import { ago } from '../../../ui/dates.ts'
@@ -8,7 +7,7 @@ import { keyFigures } from '../../../ui/key-figures.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit } from '../../edit-rights.ts'
-import { type DebtTransaction, type Money, moneySection } from '../../money.ts'
+import { type Money, moneySection } from '../../money.ts'
 import { openDebtChargeModal, openDebtPaymentModal } from './add.ts'
 import { openDebtBreakdown } from './breakdown.ts'
 import { claimsIn, waitingClaims } from './claim.ts'
@@ -38,7 +37,6 @@ function debtCard(card: Card, read: Money): TemplateResult {
     ${waitingClaims(read.ledger, {
       approve: (claim) => approveDebtClaim(card, claim),
       reject: (claim) => rejectDebtClaim(card, claim),
-      warning: (claim) => toldAlready(read, claim),
     })}
     ${keyFigures(
       {
@@ -64,16 +62,4 @@ function debtCard(card: Card, read: Money): TemplateResult {
       <span class="grow"></span>
       ${balance > 0 ? html`<button class="button bare" @click=${press(() => resetDebtBalance(card))}>↺ אפס חוב</button>` : nothing}
     </div>`
-}
-
-/** How many days before the trainee's report a receipt may have been issued for the same payment. */
-const SOON = 14
-
-/** Returns a warning if there is a receipt that may be for the reported payment. */
-function toldAlready({ receipts }: Money, { amount, txn_date }: DebtTransaction): string | null {
-  const since = addDays(txn_date, -SOON)
-  const isOnReceipt = receipts.some(
-    (receipt) => !receipt.cancelled_at && receipt.amount === amount && receipt.receipt_date >= since,
-  )
-  return isOnReceipt ? 'כבר הונפקה קבלה על אותו סכום' : null
 }
