@@ -38,3 +38,40 @@ test('saving the profile tells what the trainee is asked for now, if that has ch
   await notice(panel, 'פרטים נשמרו ✓')
   expect(await notices(panel)).toEqual(['פרטים נשמרו ✓'])
 })
+
+test('a reported payment that the coach has also written down counts once', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  await begin(sql, currentDay(), 1, 800)
+  const app = await pageOf('tired')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: '💳 תשלומים' }).click()
+  const account = app.locator('#debt-card-client')
+  await account.getByRole('button', { name: '💰 שילמתי' }).click()
+  await app.getByLabel('סכום ששולם (₪)').fill('800')
+  await app.getByRole('button', { name: 'שלח לאישור' }).click()
+  await notice(app, '✓ הדיווח נשלח למאמן לאישור')
+
+  await openTrainee(panel, 'עדי שלום')
+  await unfold(panel, 'מצב כספי')
+  const dialog = panel.getByRole('dialog').last()
+  await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
+  await dialog.getByLabel('סכום ששולם (₪)').fill('800')
+  await expect(dialog).toContainText('ומחכה לאישור. אם זה אותו תשלום, אשר את הדיווח')
+  await dialog.getByRole('button', { name: 'שמור' }).click()
+  await notice(panel, '✓ תשלום נוסף')
+
+  const debts = panel.locator('#debts')
+  await expect(debts).toContainText('⚠️ כבר רשום תשלום על 800 ₪')
+  await debts.getByRole('button', { name: '✓ אשר' }).click()
+  await dialog.getByRole('button', { name: 'כן, אותו תשלום' }).click()
+  await notice(panel, 'התשלום נשאר רשום פעם אחת')
+  await expect(debts.locator('.key-figures').first()).toContainText('🟢 אין חוב')
+  await expect(debts).not.toContainText('זכות')
+  await app.reload()
+  await app.getByRole('button', { name: '💳 תשלומים' }).click()
+  await expect(account).toContainText('🟢 אין חוב')
+  await expect(account).not.toContainText(/זכות|בבדיקה/)
+})
