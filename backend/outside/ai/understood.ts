@@ -1,7 +1,8 @@
 /** Stands in for the AI that understands a request for a menu: what kind it is, and which targets it names. */
+import { goalAsked } from '../../../domain/goal.ts'
 import { energyOf } from '../../../domain/nutrition/macro-score.ts'
 import { MACROS, type Values } from '../../../domain/nutrition/menu.ts'
-import { caloriesWritten, goalAsked } from '../../../domain/nutrition/menu-request.ts'
+import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
 
 interface Understood {
   understood: 'menu' | 'change' | 'wish'
