@@ -8,7 +8,7 @@ import { readSettings } from '../backend/settings.ts'
 import { offerOf } from '../domain/nutrition/alternatives.ts'
 import { type FoodRow, fileFoods, withOwnFoods } from '../domain/nutrition/foods.ts'
 import { stripNonMeals } from '../domain/nutrition/menu.ts'
-import { rowsOfMeal, swapKey, tileOf } from '../public/dashboard/food/day/tiles.ts'
+import { rowsOfMeal, swapKey, tilesIn } from '../public/dashboard/food/day/tiles.ts'
 import { type TestDatabase, testDatabase } from '../tests/database.ts'
 import { closeExample } from './close.ts'
 import { roni } from './coaches.ts'
@@ -69,8 +69,9 @@ test('trainees are offered and log the same foods, amounts and calories that the
       for (const [index, item] of meal.items.entries())
         for (const { name } of item.alternatives ?? []) {
           const read = offerOf(item, name, coachs)!
-          const swaps = new Map([[swapKey(0, index), offerOf(item, name, trainees)]])
-          const logged = rowsOfMeal(tileOf(meal, 0, { picks: new Map(), swaps }, []), '2026-12-25')[index]
+          const swaps = new Map([[swapKey(0, index), offerOf(item, name, trainees)!]])
+          const [tile] = tilesIn([meal], () => true, { picks: new Map(), swaps }, [])
+          const logged = rowsOfMeal(tile!, '2026-12-25')[index]
           const { grams, calories, protein } = read
           expect(logged).toMatchObject({ food_name: name, grams, calories, protein })
           expect(Math.abs(calories - item.calories), `${name} instead of ${item.food}`).toBeLessThan(6)

@@ -23,7 +23,11 @@ const logged = reading(({ date }: Today) =>
         .select('date,water,nutrition,sleep,activity')
         .eq('client_email', email)
         .gte('date', from),
-      sb.from('food_logs').select('log_date,protein').eq('client_email', email).gte('log_date', from),
+      sb
+        .from('food_logs')
+        .select('log_date,meal_type,protein')
+        .eq('client_email', email)
+        .gte('log_date', from),
     ])
     return gathered({
       steps: part('הצעדים', steps) ?? [],

@@ -20,7 +20,16 @@ test('weeks begin on Sunday, and measures without data are left out', () => {
 })
 
 test('protein is the average of the days with a food log, and a first week has no comparison', () => {
-  const food = [20, 30, 10, null].map((protein) => ({ log_date: '2026-12-21', protein }))
+  const eaten = (log_date: string, protein: number | null, meal_type = 'ערב') => ({
+    log_date,
+    meal_type,
+    protein,
+  })
+  const food = [
+    ...[20, 30, 10, null].map((protein) => eaten('2026-12-21', protein)),
+    eaten('2026-12-20', 0, 'מים'),
+    eaten('2026-12-22', 0, 'מים'),
+  ]
   const habits = [{ date: '2026-12-15', ...kept }]
   const workouts = [{ log_date: '2026-12-22', exercises: [{ sets: [{ weight: 50, reps: 10 }] }] }]
   expect(
@@ -48,7 +57,7 @@ test('protein is the average of the days with a food log, and a first week has n
     ['50% מהשבוע שעבר', ''],
     ['▼ -100%', 'bad'],
   ])
-  const little = [{ log_date: '2026-12-22', protein: 7.35 }]
+  const little = [eaten('2026-12-22', 7.35)]
   expect(compareWeeks({ ...nothing, food: little }, today)[0]!.value).toBe('7.4')
 })
 

@@ -2,6 +2,7 @@
 import { addDays } from '../../../../domain/calendar.ts'
 import { type HabitDay, keptShare } from '../../../../domain/habits.ts'
 import { number } from '../../../../domain/numbers.ts'
+import { WATER } from '../../../../domain/nutrition/eaten.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
 import { weekStartSunday } from '../../../../domain/week.ts'
 
@@ -9,7 +10,7 @@ export interface Logged {
   workouts: readonly { log_date: string; total_volume?: number | null; exercises?: unknown }[]
   steps: readonly { date: string; steps: number | null }[]
   habits: readonly (HabitDay & { date: string })[]
-  food: readonly { log_date: string; protein: number | null }[]
+  food: readonly { log_date: string; meal_type: string | null; protein: number | null }[]
 }
 
 export interface Measure {
@@ -65,6 +66,7 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
     return [{ name, value, ...changeOf({ isSum, now, last, hasBegun, waitsForToday }) }]
   }
   const stepsADay = (rows: typeof steps) => mean(sum(rows.map(({ steps }) => steps)), rows.length)
+  const eaten = food.filter(({ meal_type }) => meal_type !== WATER) // a day with only water isn't one without protein
   const proteinADay = (rows: typeof food) =>
     mean(sum(rows.map(({ protein }) => protein)), new Set(rows.map(dayOf)).size)
   return [
@@ -76,7 +78,7 @@ export function compareWeeks({ workouts, steps, habits, food }: Logged, today: s
       (rows) => (keptShare(rows) ?? 0) * 100,
       (share) => `${Math.round(share)}%`,
     ),
-    ...measure('🥗 חלבון (ממוצע יומי, ג׳)', food, proteinADay, short),
+    ...measure('🥗 חלבון (ממוצע יומי, ג׳)', eaten, proteinADay, short),
   ]
 }
 

@@ -12,15 +12,16 @@ import { alternativesPanel, hasAlternatives } from './alternatives.ts'
 import { foodReading } from './day.ts'
 import './meal-window.css'
 import { alternativesAreOpen, logMeal, pickMeal, tilesOf, toggleAltPanel, unlogMeal } from './menu-day.ts'
-import { mealIcon, type Tile, type TileItem } from './tiles.ts'
+import { mealIcon, NO_OPTION, type Tile, type TileItem } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
-export function openMealOptions(today: Today, { meal, index }: Tile): void {
+export function openMealOptions(today: Today, { meal, index, option }: Tile): void {
   const title = `${mealIcon(meal.meal)} ${meal.meal}`
-  const sheet = openSheet({ title, note: 'בחר אפשרות אחת' }, () => {
-    const tile = tilesOf(today).find((tile) => tile.index === index)
+  const note = option === NO_OPTION ? 'התפריט השתנה מאז. זה מה שנרשם שאכלת:' : 'בחר אפשרות אחת'
+  const sheet = openSheet({ title, note }, () => {
+    const tile = tilesOf(today).find((tile) => tile.index === index && tile.meal.meal === meal.meal)
     // Close it after midnight, or when a new menu has replaced this meal.
-    if (tile?.meal.meal !== meal.meal || currentDay() !== today.date) {
+    if (!tile || currentDay() !== today.date) {
       queueMicrotask(() => sheet.close())
       return nothing
     }
@@ -34,9 +35,9 @@ function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResul
   const { meal, options, items, totals, isEaten, isUnsaved } = tile
   return html`
     <div class="meal-options">
-      ${options.map((option, index) => optionView(today, tile, option, index))}
+      ${tile.option === NO_OPTION ? nothing : options.map((option, index) => optionView(today, tile, option, index))}
       <ul class="list">${items.map((item, index) => itemView(today, tile, item, index))}</ul>
-      ${!meal.variants && isCoached() ? invitation(close) : nothing}
+      ${tile.option !== NO_OPTION && !meal.variants && isCoached() ? invitation(close) : nothing}
       <div>
         <p>סה"כ: <b class=${`num huge ${isEaten ? 'tone good' : ''}`}>${whole(totals.calories)}</b> קק"ל</p>
         <p class="row wrap quiet">
@@ -58,8 +59,8 @@ function optionView(today: Today, tile: Tile, { label, items }: MealOption, inde
   const isChosen = tile.isPicked && tile.option === index
   const names = items.slice(0, 2).map(({ food }) => food)
   return html`
-    <button type="button" class=${`option ${tile.option === index ? 'shown' : ''}`} aria-pressed=${isChosen} @click=${() => pickMeal(today, tile, index)}>
-      <span class="head">
+    <button type="button" class=${`option ${tile.option === index ? 'shown' : ''}`} aria-pressed=${isChosen} ?disabled=${tile.isEaten} @click=${() => pickMeal(today, tile, index)}>
+      <span class="title">
         <b>${isChosen ? '✓ ' : ''}${label}</b>
         <span class="quiet">${whole(calories)} קק"ל · חלבון <bdi>${whole(protein)}g</bdi></span>
       </span>
@@ -82,7 +83,7 @@ function invitation(close: () => unknown): TemplateResult {
 function itemView(today: Today, tile: Tile, { item, swap }: TileItem, index: number): TemplateResult {
   const { calories, protein } = swap ?? item
   const isOpen = alternativesAreOpen(today, tile, index)
-  const mayChange = !tile.option && (!!swap || hasAlternatives(tile, index))
+  const mayChange = !tile.isEaten && !tile.option && (!!swap || hasAlternatives(tile, index))
   return html`
     <li>
       <div class="row">

@@ -1,5 +1,4 @@
 /** Today's menu: its meals, the trainee's choices, and marking meals as eaten. */
-import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { isOfDay, macroSum, type Values, valuesFrom } from '../../../../domain/nutrition/menu.ts'
 import { ownFoods } from '../../../shared/libraries/foods.ts'
 import { changed, update } from '../../../ui/draw.ts'
@@ -13,13 +12,13 @@ import { dayKind, offeredKinds } from './day-kind.ts'
 import { writer } from './libraries.ts'
 import { foodRows } from './rows.ts'
 import { addFood, removeFoods } from './save.ts'
-import { rowsOfMeal, type Swap, swapKey, type Tile, tileOf } from './tiles.ts'
+import { rowsOfMeal, type Swap, swapKey, type Tile, tilesIn } from './tiles.ts'
 
 interface Chosen {
   /** The chosen option of each meal, both as indexes. */
   picks: Map<number, number>
-  /** The foods chosen in place of the menu's, by `swapKey`. Null: the menu's food was chosen again. */
-  swaps: Map<string, Swap | null>
+  /** The foods chosen in place of the menu's, by `swapKey`. */
+  swaps: Map<string, Swap>
   /** The key of the item whose alternatives are open. */
   openAlternatives: string | null
 }
@@ -28,23 +27,20 @@ const chosenOf = recordOf(
   (_today: Today): Chosen => ({ picks: new Map(), swaps: new Map(), openAlternatives: null }),
 )
 
-/** Returns the meals of this kind of day, in the menu's order. */
+/** Returns the meals of this kind of day, in the menu's order, and all others that were eaten. */
 export function tilesOf(today: Today): Tile[] {
   const menu = nutritionPlanLocal()
   const kind = offeredKinds(menu).length ? dayKind(today) : null
-  const rows = foodRows(today.date)
-  return menu.flatMap((meal, index) =>
-    !kind || isOfDay(meal, kind) ? [tileOf(meal, index, chosenOf(today), rows)] : [],
-  )
+  return tilesIn(menu, (meal) => !kind || isOfDay(meal, kind), chosenOf(today), foodRows(today.date))
 }
 
 /** Sums up the eaten meals. Where the coach has set no target for the day, the whole menu is the target. */
 export function eatenOf(today: Today, tiles: readonly Tile[]): { eaten: Values; target: Values } {
   const targets = targetsOn(today)
   // In the week before a competition, 0 grams are a target too.
-  const all = peakDayOn(today.date) ? targets : macroSum(tiles.map(({ totals }) => totals))
+  const all = peakDayOn(today.date) ? targets : macroSum(tiles.map(({ planned }) => planned))
   return {
-    eaten: macroSum(tiles.filter(({ isEaten }) => isEaten).map(({ totals }) => totals)),
+    eaten: macroSum([...new Set(tiles.flatMap(({ rows }) => rows))]), // meals with the same name share them
     target: valuesFrom((value) => targets[value] || all[value]),
   }
 }
@@ -72,7 +68,7 @@ export function selectAlt(today: Today, { index }: Tile, item: number, swap: Swa
 }
 
 export function clearAlt(today: Today, { index }: Tile, item: number): void {
-  chosenOf(today).swaps.set(swapKey(index, item), null)
+  chosenOf(today).swaps.delete(swapKey(index, item))
   changed()
 }
 
@@ -87,8 +83,8 @@ export async function logMeal(today: Today, tile: Tile): Promise<void> {
 }
 
 /** Unmarks a meal, whichever option was logged, and on whichever device. */
-export async function unlogMeal({ date }: Today, { meal }: Tile): Promise<void> {
-  const meal_type = PLAN_PREFIX + meal.meal
+export async function unlogMeal({ date }: Today, { rows }: Tile): Promise<void> {
+  const { meal_type } = rows[0]!
   await removeFoods(
     foodRows(date).filter((row) => row.meal_type === meal_type),
     { log_date: date, meal_type },

@@ -1,7 +1,6 @@
 /** The menu's last tile: it sums up the day, and creates a picture of it for phone stories. */
 import { html, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../../domain/numbers.ts'
-import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -12,7 +11,6 @@ import { nutritionPlanLocal } from '../../read.ts'
 import type { Today } from '../../state.ts'
 import { foodReading } from './day.ts'
 import { eatenOf } from './menu-day.ts'
-import { foodRows } from './rows.ts'
 import { nutritionStreak } from './streak.ts'
 import type { Tile } from './tiles.ts'
 
@@ -37,19 +35,18 @@ const earlierDays = reading((_today: Today) => sb.rpc('own_eaten_meals'))
 export const loadStreak = earlierDays.load
 
 /** Returns 0 while the earlier days haven't loaded. The picture then mentions no streak. */
-function streakOf(today: Today): number {
+function streakOf(today: Today, tiles: readonly Tile[]): number {
   const earlier = earlierDays.of(today)
   if (!earlier) return 0
   const menu = nutritionPlanLocal()
-  const eaten = new Set(foodRows(today.date).map(({ meal_type }) => meal_type))
-  const meals = menu.map(({ meal }) => meal).filter((name) => eaten.has(PLAN_PREFIX + name))
+  const meals = tiles.flatMap(({ meal, isEaten }) => (isEaten ? meal.meal : []))
   const days = earlier.filter(({ log_date }) => log_date !== today.date)
   return nutritionStreak(menu, [...days, { log_date: today.date, meals }], today.date)
 }
 
 async function openDayShare(today: Today, tiles: readonly Tile[]): Promise<void> {
   toast('מכין תמונה…', 'info', { seconds: 4 })
-  const streak = streakOf(today)
+  const streak = streakOf(today, tiles)
   const meals = tiles.filter(({ isEaten }) => isEaten).length
   const day = { ...eatenOf(today, tiles), meals, mealsTotal: tiles.length, streak }
   await shareStory(() => renderNutritionShareImage(day), {

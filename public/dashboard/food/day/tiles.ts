@@ -1,9 +1,9 @@
 /**
  * Computes today's meals for the tiles, the meal dialog, the sums and the shared picture, so that all of them show the
- * same numbers. Choices within a meal apply only to today. The page forgets them when it closes, but finds those of an
- * eaten meal in the food log.
+ * same numbers. Choices within a meal apply only to today, and only until it is eaten. An eaten meal shows its rows in
+ * the food log, because the coach may have changed, renamed or removed the meal since.
  */
-import { PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
+import { eatenMeals, gramsEaten, PLAN_PREFIX } from '../../../../domain/nutrition/eaten.ts'
 import { valuesIn } from '../../../../domain/nutrition/foods.ts'
 import {
   guessMealKind,
@@ -12,7 +12,9 @@ import {
   type MealOption,
   macroSum,
   mealKindIcon,
+  newItem,
   type Values,
+  valuesOf,
 } from '../../../../domain/nutrition/menu.ts'
 import { gramsNamed } from '../../../../domain/nutrition/units.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
@@ -28,8 +30,8 @@ export interface Swap extends Values {
 interface Choices {
   /** The chosen option. 0 is the first one. */
   picks: ReadonlyMap<number, number>
-  /** Replaced foods, by `<meal>_<item>`. Null: the menu's own food. Only the first option has replacements. */
-  swaps: ReadonlyMap<string, Swap | null>
+  /** Replaced foods, by `<meal>_<item>`. Only the first option has replacements. */
+  swaps: ReadonlyMap<string, Swap>
 }
 
 export interface TileItem {
@@ -42,12 +44,16 @@ export interface Tile {
   /** The meal's index in the menu. */
   index: number
   options: readonly MealOption[]
-  /** The index of the shown option. */
+  /** The index of the shown option. `NO_OPTION` if the menu no longer has what was eaten. */
   option: number
   /** The trainee chose this option. */
   isPicked: boolean
   items: readonly TileItem[]
   totals: Values
+  /** What the menu has for this meal. Differs from `totals` if it has changed since the meal was eaten. */
+  planned: Values
+  /** The meal's rows in the food log. They may have its former name. */
+  rows: readonly FoodRow[]
   isEaten: boolean
   /** Eaten, but not stored yet. */
   isUnsaved: boolean
@@ -55,39 +61,88 @@ export interface Tile {
 
 export const swapKey = (meal: number, item: number): string => `${meal}_${item}`
 
-/** `eaten`: today's food log. Meals with the same name are marked as eaten together. */
-export function tileOf(
-  meal: Meal,
-  index: number,
-  { picks, swaps }: Choices,
+export const NO_OPTION = -1
+/** The index of eaten meals that the menu doesn't have, or not for this kind of day. */
+const NOT_SHOWN = -1
+
+const typeOf = ({ meal }: Meal): string => PLAN_PREFIX + meal
+
+/**
+ * Returns the shown meals of the menu, then all others that were eaten today. Meals with the same name are marked as eaten
+ * together. `eaten`: today's food log.
+ */
+export function tilesIn(
+  menu: readonly Meal[],
+  isShown: (meal: Meal) => boolean,
+  choices: Choices,
   eaten: readonly FoodRow[],
-): Tile {
-  const options = [{ label: '', items: meal.items }, ...(meal.variants ?? [])].map(
-    ({ label, items }, optionIndex) => ({
-      label: label || `אופציה ${optionIndex + 1}`,
-      items,
-    }),
+): Tile[] {
+  const logged = new Map<string, FoodRow[]>()
+  for (const { fromMenu, rows } of eatenMeals(eaten)) if (fromMenu) logged.set(rows[0]!.meal_type, rows)
+  for (const [type, rows] of logged) {
+    const renamed = menu.some((meal) => typeOf(meal) === type) ? null : renamedMeal(menu, rows)
+    if (!renamed || logged.has(renamed)) continue
+    logged.delete(type)
+    logged.set(renamed, rows)
+  }
+  const tiles = menu.flatMap((meal, index) =>
+    isShown(meal) ? [tileOf(meal, index, choices, logged.get(typeOf(meal)) ?? [])] : [],
   )
-  const rows = eaten.filter(({ meal_type }) => meal_type === PLAN_PREFIX + meal.meal)
+  for (const { meal } of tiles) logged.delete(typeOf(meal))
+  const others = [...logged].map(([type, rows]) => ({
+    meal: type.slice(PLAN_PREFIX.length),
+    items: [],
+    rows,
+  }))
+  return [...tiles, ...others.map(({ rows, ...meal }) => tileOf(meal, NOT_SHOWN, choices, rows))]
+}
+
+/** Finds the meal with exactly the logged foods. Null if there are several with different names. */
+function renamedMeal(menu: readonly Meal[], rows: readonly FoodRow[]): string | null {
+  const [type, ...others] = new Set(menu.filter((meal) => loggedOption(optionsOf(meal), rows)).map(typeOf))
+  return type && !others.length ? type : null
+}
+
+const optionsOf = ({ items, variants = [] }: Meal): MealOption[] =>
+  [{ label: '', items }, ...variants].map(({ label, items }, index) => ({
+    label: label || `אופציה ${index + 1}`,
+    items,
+  }))
+
+/** `rows`: the meal's rows in today's food log. */
+function tileOf(meal: Meal, index: number, { picks, swaps }: Choices, rows: readonly FoodRow[]): Tile {
+  const options = optionsOf(meal)
+  const isEaten = rows.length > 0
   const logged = loggedOption(options, rows)
-  const picked = picks.get(index) ?? logged?.option
+  const picked = isEaten ? logged?.option : picks.get(index)
   const option = picked !== undefined && options[picked] ? picked : 0
   const items = options[option]!.items.map((item, itemIndex) => {
-    const chosen = swaps.get(swapKey(index, itemIndex))
-    const swap = chosen === undefined ? logged?.swaps.get(item) : chosen
+    const swap = isEaten ? logged?.swaps.get(item) : swaps.get(swapKey(index, itemIndex))
     return { item, swap: (!option && swap) || undefined }
   })
+  const planned = macroSum(items.map(({ item, swap }) => swap ?? item))
+  const isInMenu = !isEaten || logged
   return {
     meal,
     index,
     options,
-    option,
+    option: isInMenu ? option : NO_OPTION,
     isPicked: picked !== undefined,
-    items,
-    totals: macroSum(items.map(({ item, swap }) => swap ?? item)),
-    isEaten: rows.length > 0,
+    items: isInMenu ? items : rows.map((row) => loggedItem(row, options)),
+    totals: isEaten ? macroSum(rows) : planned,
+    planned,
+    rows,
+    isEaten,
     isUnsaved: rows.some(({ state }) => state === 'unsaved'),
   }
+}
+
+/** Returns the menu's own item if that is still the same, because its amount may be in pieces. */
+function loggedItem(row: FoodRow, options: readonly MealOption[]): TileItem {
+  const same = options.flatMap(({ items }) => items).find((item) => isRowOf(item, row))
+  const grams = gramsEaten(row)
+  const logged = { ...newItem(), ...valuesOf(row), food: row.food_name, quantity: grams ? `${grams}g` : '' }
+  return { item: same ?? logged, swap: undefined }
 }
 
 /** Finds the eaten option in the log, with the foods that replaced its items. Null if the menu has changed since. */
