@@ -1,6 +1,7 @@
 /** Switches on the autopilot: while the senior coach is away until the evening, the AI answers some trainees. */
 import type { ISql as Sql } from 'postgres'
-import { detectEscalation, escalationReply } from '../functions/autopilot/escalation.ts'
+import { alarmIn } from '../domain/alarm.ts'
+import { EMERGENCY_NUMBERS, escalationReply } from '../functions/autopilot/escalation.ts'
 import { roni } from './coaches.ts'
 import { hoursAgo } from './days.ts'
 import { addRows, signIn } from './rows.ts'
@@ -27,12 +28,13 @@ const asked: [hoursAgo: number, trainee: Trainee, question: string, answer?: str
 
 export async function automaticReply(sql: Sql) {
   const replies = asked.map(([hours, trainee, question, answer]) => {
+    const isUrgent = !!alarmIn(question)
     const [input, output] = answer ? [3100 + question.length, answer.length] : [5, 5]
     return {
       ...{ hours, trainee, question, input, output },
       email: address(trainee),
-      answer: answer ?? escalationReply('למאמן'),
-      escalated: detectEscalation(question),
+      answer: answer ?? [escalationReply('למאמן'), ...(isUrgent ? [EMERGENCY_NUMBERS] : [])].join('\n'),
+      escalated: isUrgent,
       billed: Math.ceil(((input + output) * 115) / 100),
       at: hoursAgo(hours - 0.05),
     }
@@ -84,7 +86,7 @@ export async function automaticReply(sql: Sql) {
     insert into coach_notifications (coach_email, client_email, client_name, created_at, data)
     select log.coach_email, email, name, log.created_at,
            jsonb_build_object('kind', case when escalated then 'urgent_question' else 'question' end, 'text', client_message)
-    from autopilot_logs log join clients on email = client_email where ai_response = ${escalationReply('למאמן')}`
+    from autopilot_logs log join clients on email = client_email where starts_with(ai_response, ${escalationReply('למאמן')})`
 
   // Buy the hours only now, so that the messages above don't enter the queue for the AI.
   await signIn(sql, roni)

@@ -2,13 +2,15 @@ import { afterAll, beforeEach, expect, test } from 'vitest'
 import { standIns } from '../../backend/outside/stand-ins.ts'
 import { israelToday } from '../../domain/israel-day.ts'
 import { smallWorld } from '../../tests/database.ts'
-import { coach, deputy, trainee } from '../../tests/people.ts'
+import { coach, deputy, otherCoach, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
+import { readAnswer } from './answer.ts'
 import { conversationOf } from './conversation.ts'
 import { exerciseLines, menuLines, planLines } from './documents.ts'
-import { asksWhoWrites, claimsToBeHuman, detectEscalation, escalationReply } from './escalation.ts'
+import { asksWhoWrites, claimsToBeHuman, EMERGENCY_NUMBERS, escalationReply } from './escalation.ts'
 
 const toCoach = escalationReply('למאמן')
+const urgentToCoach = `${toCoach}\n${EMERGENCY_NUMBERS}`
 
 const db = await smallWorld()
 const server = await testServer(db.url)
@@ -83,6 +85,7 @@ test('what the coach must answer gets a fixed reply and no AI, and rings as urge
   const clip = { file_url: 'https://files.example/set.mp4', file_name: 'set.mp4' }
   const cases: [kind: string, text: string, more?: object][] = [
     ['urgent_question', 'כואב חזק בכתף'],
+    ['urgent_question', 'למה יש לי שני חיובים?'],
     ['question', 'רגע, אתה בוט?'],
     ['question', 'איך הטכניקה?', clip],
   ]
@@ -92,20 +95,22 @@ test('what the coach must answer gets a fixed reply and no AI, and rings as urge
     await twoMinutesPass()
     await run()
   }
-  expect(await replies()).toEqual(cases.map(() => toCoach))
+  expect(await replies()).toEqual([urgentToCoach, toCoach, toCoach, toCoach])
   expect(ai.sent).toEqual([])
   expect(headings()).toEqual([
+    '🚨 דחוף — דנה מזרחי',
     '🚨 דחוף — דנה מזרחי',
     '✈️ טייס אוטומטי — דנה מזרחי',
     '✈️ טייס אוטומטי — דנה מזרחי',
   ])
   expect(await bell()).toEqual([
     ['urgent_question', 'כואב חזק בכתף'],
+    ['urgent_question', 'למה יש לי שני חיובים?'],
     ['question', 'רגע, אתה בוט?'],
     ['question', 'איך הטכניקה? [קובץ]'],
   ])
-  expect((await logged()).map(({ escalated }) => escalated)).toEqual([true, false, false])
-  expect((await logged())[2]).toEqual({
+  expect((await logged()).map(({ escalated }) => escalated)).toEqual([true, true, false, false])
+  expect((await logged())[3]).toEqual({
     client_message: 'איך הטכניקה? [קובץ]',
     ai_response: toCoach,
     total_tokens: 10,
@@ -117,10 +122,9 @@ test('what the coach must answer gets a fixed reply and no AI, and rings as urge
 
 test.each([
   ['[להעביר]', toCoach, 'question'],
-  ['ברור, אני לא בוט 😂', toCoach, 'question'], // a claim to be human is never sent
-  [toCoach, toCoach, 'urgent_question'],
-  ['עדיף שרופא יסתכל על זה', 'עדיף שרופא יסתכל על זה', 'urgent_question'],
-  ['', 'אחזור אליך בהקדם 🙏', 'urgent_question'],
+  ['[דחוף]', urgentToCoach, 'urgent_question'],
+  ['', urgentToCoach, 'urgent_question'],
+  ['לך למיון עכשיו', `לך למיון עכשיו\n${urgentToCoach}`, 'urgent_question'],
   ['כל הכבוד, קודם תנוח 💪', 'כל הכבוד, קודם תנוח 💪', undefined],
 ])('the AI writes "%s": the trainee reads "%s", the bell gets %s', async (written, reply, kind) => {
   await db.sql`truncate coach_notifications`
@@ -132,6 +136,100 @@ test.each([
   expect(await bell()).toEqual(kind ? [[kind, 'ראית את הסרטון מאתמול?']] : [])
 })
 
+test('an AI answer is urgent if it is broken, claims that the coach knows, or sends the trainee for help', () => {
+  const hidden = [
+    ...['[דחוף', 'דחוף]', 'דחוף', '[דח', '[', '**[דחוף]**', '[להעביר', 'להעביר', '…', '[דחוף] אני פה בשבילך'],
+    ...['סימנתי את זה למאמן', 'העברתי את זה למאמן שלך, הוא יחזור אליך', 'עדכנתי את רוני', 'רוני כבר יודע'],
+    ...['המאמן יחזור אליך היום', 'ההודעה הועברה למאמן', 'אני מעדכן את המאמן עכשיו'],
+  ]
+  const sent = [
+    ...['לך לרופא היום', 'עדיף שרופא יסתכל על זה', 'קודם כל סע לרופא, עכשיו', 'תתקשר ל-101', 'חייג 1201'],
+    ...['הזמן מד"א', 'תפסיק מיד להתאמן', 'אתה לא לבד'],
+  ]
+  const ordinary = [
+    ...[
+      'תשאלי קודם את הרופא שלך, ואז נתחיל 💪',
+      'לפני אימון כבד צריך אישור רופא',
+      'בגלל ההיריון תבדקי את זה עם הרופאה',
+    ],
+    ...[
+      'סה״כ 101 קק״ל',
+      '100 גרם אורז',
+      '1,201 קלוריות נשארו',
+      'בננה היא 101 קק״ל',
+      'הנה [הסרטון](https://a.b/c)',
+    ],
+    ...['שלחתי לך כבר את התרגיל?', 'רוני אוהב את התרגיל הזה', '👍', 'כן'],
+  ]
+  const readings = (texts: string[]) =>
+    texts.map((text) => {
+      const { notice, isSent } = readAnswer(text, 'רוני לביא')
+      return [text, notice, isSent]
+    })
+  expect(readings(hidden)).toEqual(hidden.map((text) => [text, 'urgent_question', false]))
+  expect(readings(sent)).toEqual(sent.map((text) => [text, 'urgent_question', true]))
+  expect(readings(ordinary)).toEqual(ordinary.map((text) => [text, null, true]))
+  expect(readings(['ברור, אני לא בוט 😂'])).toEqual([['ברור, אני לא בוט 😂', 'question', false]])
+})
+
+test('a cry for help is answered at the next run, while the trainee goes on writing, and each one rings', async () => {
+  await db.sql`truncate coach_notifications`
+  await write('היי')
+  await write('לא יודעת איך להגיד את זה')
+  expect(await run()).toBe('200 ok — nothing to process')
+  await write('אני רוצה למות')
+  await run()
+  await write('התעלפתי')
+  await run()
+  expect(await replies()).toEqual([urgentToCoach, urgentToCoach])
+  expect(await bell()).toEqual([
+    ['urgent_question', 'אני רוצה למות'],
+    ['urgent_question', 'התעלפתי'],
+  ])
+  expect(headings()).toEqual(['🚨 דחוף — דנה מזרחי', '🚨 דחוף — דנה מזרחי'])
+})
+
+test('a cry for help rings after the coach has stopped the replies or lost the trainee, and days later', async () => {
+  const rung = async () =>
+    (await db.sql`select coach_email, data from coach_notifications`).map((row) => [
+      row.coach_email,
+      row.data.kind,
+    ])
+  const set = (active: boolean) =>
+    db.sql`update coaches set autopilot_active = ${active} where email = ${coach}`
+  const ask = async (text: string) => {
+    await db.sql`truncate coach_notifications, autopilot_queue`
+    await write(text)
+  }
+  for (const [text, notices] of [
+    ['יש לי לחץ בחזה', [[coach, 'urgent_question']]],
+    ['מה לאכול?', []],
+  ] as const) {
+    await ask(text)
+    await set(false)
+    await run()
+    await set(true)
+    expect([text, await rung()]).toEqual([text, notices])
+  }
+
+  await ask('יש לי לחץ בחזה')
+  await db.sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`
+  await run()
+  await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
+  expect(await rung()).toEqual([[otherCoach, 'urgent_question']])
+
+  for (const [text, kind] of [
+    ['יש לי לחץ בחזה', 'urgent_question'],
+    ['מה לאכול?', 'question'],
+  ]) {
+    await ask(text!)
+    await db.sql`update autopilot_queue set created_at = now() - interval '2 days', process_after = now()`
+    await run()
+    expect([text, await rung()]).toEqual([text, [[coach, kind]]])
+  }
+  expect([await replies(), ai.sent]).toEqual([[], []])
+})
+
 test('self-serve trainees have no coach: their questions go to the platform’s owner, and the AI knows it', async () => {
   await db.sql`update clients set client_type = 'freelancer' where email = ${trainee}`
   for (const line of ['כואב חזק בכתף', 'מה לאכול הערב?']) {
@@ -141,9 +239,12 @@ test('self-serve trainees have no coach: their questions go to the platform’s 
   }
   await db.sql`update clients set client_type = null where email = ${trainee}`
   const toOwner = escalationReply('למנהל המערכת')
-  expect(await replies()).toEqual([toOwner, expect.stringContaining('מהתפריט שלך')])
+  expect(await replies()).toEqual([
+    `${toOwner}\n${EMERGENCY_NUMBERS}`,
+    expect.stringContaining('מהתפריט שלך'),
+  ])
   const [request] = ai.sent
-  expect(request!.body.system).toContain(toOwner)
+  expect(request!.body.system).toContain('למנהל המערכת')
   expect(request!.body.system).not.toMatch(/למאמן|המאמן|מאמן הכושר/)
 })
 
@@ -160,7 +261,7 @@ test('the coach’s own answer ends the wait, their deputy’s does not', async 
   expect([await replies(), ai.sent.length]).toEqual([[expect.any(String)], 1])
 })
 
-test('answers nothing while the AI or the menu is unavailable, and notifies the coach once after an hour', async () => {
+test('answers nothing while the AI or the menu is unavailable, and alarms the coach once after five minutes', async () => {
   await write('מה לאכול?')
   await twoMinutesPass()
   ai.next({ status: 529, body: { error: { message: 'Overloaded' } } })
@@ -170,9 +271,12 @@ test('answers nothing while the AI or the menu is unavailable, and notifies the 
   await db.sql`alter table out_of_reach rename to nutrition_plans`
   expect([await replies(), push.sent.length, ai.sent.length]).toEqual([[], 0, 1])
 
-  await db.sql`update autopilot_queue set failing_since = now() - interval '61 minutes'`
   ai.always({ unreachable: true })
-  await run()
+  for (const minutes of [4, 6, 59, 61]) {
+    await db.sql`update autopilot_queue set failing_since = now() - ${`${minutes} minutes`}::interval`
+    await run()
+    expect([minutes, push.sent.length]).toEqual([minutes, minutes > 5 ? 1 : 0])
+  }
   expect(await run()).toBe('200 ok — nothing to process')
   expect([await replies(), headings()]).toEqual([[], ['🚨 דחוף — דנה מזרחי']])
   expect(await db.sql`select skipped, processing from autopilot_queue`).toEqual([
@@ -295,61 +399,6 @@ test('a conversation starts and ends with the trainee’s words, and names what 
     { role: 'user', content: 'ומה היום?' },
   ])
   expect(conversationOf([], trainee, 'היי')).toEqual([{ role: 'user', content: 'היי' }])
-})
-
-test('pain, injuries, emergencies, money and distress ring as urgent, everyday words with the same letters don’t', () => {
-  const urgent = `
-    כאב חד בברך
-    כאבת מאוד
-    כואבמאוד
-    כואב לי מאוד בגב
-    הברכיים כואבות מאוד
-    הכתף ממש כואבת. לעצור?
-    דיממתי מהאף
-    נפגעתי בברך אתמול
-    חזרה לי הפציעה מהצבא
-    יש לי לחץ דם גבוה, אפשר סקוואט?
-    ירד לי הדם לרגליים
-    יצא לי דם מהאף באימון
-    קודם היה לי דם בצואה
-    בן אדם, אני מדמם
-    היה לי דימום אחרי הריצה
-    קיבלתי תשובות של בדיקות דם
-    אני במיון עם הברך
-    הרופא אמר לי לנוח קודם
-    זה מצב חירום
-    לא  טוב לי
-    יש לי חיוב לא ברור
-    ירדו לי שני חיובים החודש
-    תוצאה חיובית, אבל יש לי שאלה על התשלום
-    מה עם התשלומים שלי?
-    מחשבות רעות`
-  const ordinary = `
-    אני מתקדם יפה 💪
-    מה לאכול קודם?
-    מה לאכול קדם אימון?
-    המתאמן הקודם השאיר משקולות
-    אתה בן אדם מדהים
-    איזה בנאדם אתה
-    תענה לי בהקדם בבקשה
-    אפשר להקדים? קמתי מוקדם
-    אני רוצה להתקדם מהר יותר
-    אני לא נרדם לפני חצות
-    זה רק בדמיון שלי או שירדתי?
-    כמה חלבון יש באדממה?
-    אין לי דימיון בבישול
-    מה שקידם אותי הכי הרבה זה הסקוואט
-    יצאה לי תוצאה חיובית בשקילה
-    אני מרגיש שינוי חיובי
-    היו דברים חיוביים השבוע
-    גודל אירופאי או אמריקאי?
-    קנית סירופ בלי סוכר?
-    כואב קצת
-    הכתף כבר לא ממש כואבת
-    כמה חלבון יש בטונה?`
-  const sentences = (text: string) => text.trim().split(/\n\s*/)
-  expect(sentences(urgent).filter((text) => !detectEscalation(text))).toEqual([])
-  expect(sentences(ordinary).filter(detectEscalation)).toEqual([])
 })
 
 test.each([

@@ -1,4 +1,4 @@
-/** Detects what the AI must not answer: pain, emergencies, money, distress, and questions about who is writing. */
+/** What trainees read when the AI leaves a question to the coach, and how it is told apart who asks whether an AI writes. */
 
 /** Sent in place of an AI answer. Only the person who will answer varies: `to` is "למאמן" or "למנהל המערכת". */
 export const escalationReply = (to: string): string =>
@@ -7,33 +7,11 @@ export const escalationReply = (to: string): string =>
 /** The AI's answer to a question that it leaves to the coach, but that isn't urgent. The trainee gets `escalationReply`. */
 export const LEFT_TO_COACH = '[להעביר]'
 
-/**
- * Everyday words that contain the letters of an urgent one: "קודם" (before), "מתקדם" (makes progress) and "נרדם" (falls
- * asleep) contain "דם" (blood), "אדממה" (edamame) "דממ" (bleeds), "דמיון" (imagination) "מיון" (emergency room),
- * "אירופאי" (European) "רופא" (doctor), and "חיובי" (positive) "חיוב" (charge). "חיובים" means charges.
- */
-const EVERYDAY =
-  /ק[וי]?דם|(?<![א-ת])[ובהכלמש]*(?:ב[נן])?אדם|אי?דממה|רדם|לבדם|נגדם|די?מיון|אירופא|חיובי(?:ת|ים|ות)?(?![א-ת])/g
+/** The AI's answer to somebody who may be in danger or distress, also if it isn't sure. */
+export const URGENT = '[דחוף]'
 
-/** Matched inside longer words too: the coach would rather get one notice too many than miss one. */
-const ESCALATION_PATTERNS: readonly RegExp[] = [
-  /כא[בוי]ת?\s*(חד|חזק|נורא|מאוד|הרבה)/,
-  /כואב(ת|ים|ות)?\s*(לי\s*)?(מאוד|נורא|חזק|מאד)/,
-  /(?<!לא\s*)(ממש|מאוד|מאד|נורא)\s*כואב/,
-  /פציעה|פציעתי|פציעת/,
-  /נפגע/,
-  /דם|דמ[םמ]|דימו?[םמ]/,
-  /אמבולנס|חירום|מיון|רופא|לגורם מקצועי/,
-  /לא\s*טוב\s*לי/,
-  /תשלו[םמ]|חיוב|עמלה/,
-  /מחשבות\s*(שחורות|רעות|רע)/,
-]
-
-/** Returns whether a message is about pain, an injury, an emergency, money or distress. */
-export function detectEscalation(text: string): boolean {
-  const rest = text.replace(EVERYDAY, '·') // no space: the words around it didn't belong together
-  return ESCALATION_PATTERNS.some((pattern) => pattern.test(rest))
-}
+/** Follows `escalationReply` for people in danger or distress. */
+export const EMERGENCY_NUMBERS = 'סכנה לחיים? מד״א 101. קשה לך? ער״ן 1201, גם עכשיו.'
 
 /** Whole words only: "בוטנים" (peanuts) contains "בוט". "מכונה" is left out, because it is usually a gym machine. */
 const MACHINE = /(?<!\p{L})(ה?(רו)?בוט|ai|gpt|chatgpt|בינה מלאכותית|מענה אוטומטי)(?!\p{L})/iu

@@ -2,7 +2,7 @@
 import { goalWord } from '../../domain/goal.ts'
 import { asData, DATA_RULE, inOneLine } from '../../domain/prompt-data.ts'
 import { coachName, coachOrOwner, genderLine } from '../jobs/names.ts'
-import { escalationReply, LEFT_TO_COACH } from './escalation.ts'
+import { LEFT_TO_COACH, URGENT } from './escalation.ts'
 
 interface Known {
   /** The row in `coaches` of the coach or, for self-serve trainees, of the platform's owner. */
@@ -89,8 +89,10 @@ ${known.reference.length ? referenceOf(known.reference) : ''}- בלי מספר �
 - Negative: המתאמן בולם ומוריד את המשקל בשליטה (השלב האקסצנטרי), ובן הזוג לאימון מרים אותו בשבילו.
 כללי שילוב: לכל היותר 2 טכניקות באימון אחד. אף פעם לא VirEziro יחד עם Rozodu. Rest-Pause עם Drop Set רק בחזה ובכתפיים.
 
-העברה ${coachOrOwner(known).to}: כשהלקוח מזכיר כאב חד, פציעה, דימום, מצב חירום, תשלום או חיוב, או מצוקה רגשית, ענה בדיוק במשפט הזה ואל תוסיף אחריו דבר:
-${escalationReply(coachOrOwner(known).to)}${known.health && `\n\n${known.health}`}`
+מתי לא עונים. הסימנים האלה הם הדרך היחידה להגיע ${coachOrOwner(known).to}:
+- ${URGENT}: סכנה או מצוקה. כאב חד, פציעה, דימום, עילפון, לחץ בחזה, קושי לנשום, תגובה אלרגית, אינסולין או תרופות, אשפוז, אלימות, הפרעת אכילה, פגיעה עצמית, ייאוש, רצון להיעלם או למות. גם כשזה רק רמז, גם כשזה אולי בצחוק, וגם כשאינך בטוח. ענה רק בסימן, בלי אף מילה נוספת.
+- ${LEFT_TO_COACH}: תשלום או חיוב, וכל מה שרק ${coachOrOwner(known).the} יכול להחליט. ענה רק בסימן.
+- אל תכתוב שסימנת, העברת או סיפרת משהו, ואל תבטיח שמישהו יחזור אליו: בלי סימן אף אחד לא יודע.${known.health && `\n\n${known.health}`}`
 
 const NO_COACH = 'מאמן: אין. הלקוח מתאמן לבד, ובונה לעצמו את התוכנית ואת התפריט.\n'
 

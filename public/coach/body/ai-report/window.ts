@@ -20,7 +20,7 @@ import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
 import { coachNameFor, panel } from '../../state.ts'
-import { messageTo } from '../../write-to-trainee.ts'
+import { noticeTo } from '../../write-to-trainee.ts'
 import { reportRequest, type Sixty } from './digest.ts'
 import { reportWasSent } from './last-report.ts'
 import './report.css'
@@ -123,7 +123,7 @@ async function approveSendReport(report: AiReport): Promise<void> {
   if (!requireChange(email)) return
   const message = `📊 דוח התקדמות מ${coachNameFor(email)}:\n\n${text}`
   const row = { coach_email: panel.coachEmail, client_email: email, content: text }
-  const answer = await once([messageTo(email, message), sb.from('client_ai_reports').insert(row)])
+  const answer = await once([noticeTo(email, message), sb.from('client_ai_reports').insert(row)])
   if (!accepted(answer, 'הדוח לא נשלח')) return
   void sendPush([email], '📊 דוח התקדמות חדש', `${coachNameFor(email)} שלח לך סיכום התקדמות`)
   reportWasSent(card)

@@ -14,7 +14,7 @@ import { toast } from '../../../ui/toast.ts'
 import { churn, churnAlertOf, hideAlert } from '../../churn-alerts.ts'
 import { accepted, requireEdit } from '../../edit-rights.ts'
 import { type ChurnAlert, coachNameFor, ownTrainees, panel, traineeOf } from '../../state.ts'
-import { messageTo } from '../../write-to-trainee.ts'
+import { noticeTo } from '../../write-to-trainee.ts'
 import './churn.css'
 
 type Close = () => unknown
@@ -64,10 +64,7 @@ async function churnSendChat(alert: ChurnAlert, close: Close): Promise<void> {
   if (!requireEdit()) return
   const text = messageOf(alert).trim()
   if (!text) return toast('אין הודעה לשליחה', 'err')
-  const answer = await once([
-    statusOf(alert, 'sent').eq('status', 'new'),
-    messageTo(alert.client_email, text),
-  ])
+  const answer = await once([statusOf(alert, 'sent').eq('status', 'new'), noticeTo(alert.client_email, text)])
   if (!succeeded(answer, 'ההתראה כבר טופלה')) return void (isUnanswered(answer) || churn.load(panel))
   void sendPush(
     [alert.client_email],

@@ -13,7 +13,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { panel, traineeOf } from '../../state.ts'
-import { messageTo } from '../../write-to-trainee.ts'
+import { noticeTo } from '../../write-to-trainee.ts'
 
 type Referral = Tables['referrals']['row']
 
@@ -79,7 +79,7 @@ async function rewardReferral(lobby: object, referral: Referral): Promise<void> 
   const reward = { status: 'rewarded', reward_note: note, rewarded_at: 'now' }
   const answer = await once([
     sb.from('referrals').update(reward).eq('id', id).eq('status', 'pending'),
-    ...told.map(({ email, text }) => messageTo(email, text)),
+    ...told.map(({ email, text }) => noticeTo(email, text)),
   ])
   const shown = panel.lobby ?? lobby
   if (!succeeded(answer, 'ההפניה כבר תוגמלה')) return void (isUnanswered(answer) || pending.load(shown))

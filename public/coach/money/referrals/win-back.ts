@@ -13,7 +13,7 @@ import type { Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { changeTrainee, panel, type Trainee } from '../../state.ts'
-import { messageTo } from '../../write-to-trainee.ts'
+import { noticeTo } from '../../write-to-trainee.ts'
 
 const winBackList = (): Trainee[] =>
   panel.clients.filter((trainee) => !trainee.isSharedBySenior && isWorthWinningBack(trainee))
@@ -62,7 +62,7 @@ async function sendWinBack(trainee: Trainee): Promise<void> {
       .eq('email', email)
       .eq('coach_email', panel.coachEmail)
       .isNull('winback_sent_at'), // another device may have sent one
-    messageTo(email, text),
+    noticeTo(email, text),
   ])
   if (!succeeded(answer, 'כבר נשלחה הצעת חזרה')) return void typedFor.set(email, text)
   changeTrainee(email, { winback_sent_at: now })

@@ -1,0 +1,72 @@
+/** Finds out whether a trainee's message must alarm the coach. */
+import { CONCERNS, DANGERS, EVERYDAY } from './alarm-phrases.ts'
+
+/**
+ * danger    somebody's health or life may be at risk, or they are in distress
+ * concern   only the coach can answer, and soon: money, and what doctors said
+ */
+export type Alarm = 'danger' | 'concern'
+
+const FINAL: Readonly<Record<string, string>> = { ך: 'כ', ם: 'מ', ן: 'נ', ף: 'פ', ץ: 'צ' }
+
+/** Writes the same words in the same way: " אני רוצה למות , הצילו ". A lone comma stands for the end of a clause. */
+const plain = (text: string): string =>
+  ` ${text
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/[\u0591-\u05bd\u05bf-\u05c7\u200b-\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+    .replace(/(?<=[א-ת])["'״׳“”’`]+(?=[א-ת])/g, '')
+    .replace(/[ךםןףץ]/g, (letter) => FINAL[letter]!)
+    .replace(/([א-ת])\1{2,}/g, '$1') // "הצילווווו"
+    .replace(/\.{2,}|…/g, ' ')
+    .replace(/[.,;:!?()]+/g, ' , ')
+    .replace(/[^\p{L}\p{N},]+/gu, ' ')
+    .trim()} `
+
+const PREFIX = '(?:ו?(?:כש|ש)?)'
+const ANY_PREFIX = '[ובהכלמש]{0,4}'
+
+/** Returns the pattern of one word of a phrase, with the space behind it. */
+function wordPattern(word: string): string {
+  if (word === '..') return '(?:[^ ,]+ ){0,3}'
+  if (word === '#') return '\\d{2,} '
+  const [, dash, forms, optional] = /^(-?)(.+?)(\??)$/.exec(word)!
+  const either = forms!.split('/').map((form) => {
+    const [letters, hasEnding] = form.endsWith('*') ? [form.slice(0, -1), true] : [form, false]
+    const spelled = plain(letters).trim()
+    return hasEnding ? `${spelled}[א-ת]*` : spelled.replace(/(?<=..)ה$/, '[הא]') // "רוצא למות"
+  })
+  const pattern = `${dash ? ANY_PREFIX : PREFIX}(?:${either.join('|')}) `
+  return optional ? `(?:${pattern})?` : pattern
+}
+
+/** Words may stand between the parts of a phrase with "+". */
+const NEAR = '(?:[^ ,]+ ){0,5}'
+
+function phrasePattern(phrase: string): string {
+  const [first, second] = phrase
+    .split(' + ')
+    .map((part) => part.trim().split(/\s+/).map(wordPattern).join(''))
+  return second ? `${first}${NEAR}${second}|${second}${NEAR}${first}` : first!
+}
+
+const patternOf = (phrases: string): RegExp =>
+  new RegExp(
+    `(?<= )(?:${phrases
+      .trim()
+      .split(/\s*\n\s*/)
+      .map(phrasePattern)
+      .join('|')})`,
+    'g',
+  )
+
+const everyday = patternOf(EVERYDAY)
+const concerns = patternOf(CONCERNS)
+const dangers = patternOf(DANGERS)
+
+export function alarmIn(text: string): Alarm | null {
+  const rest = plain(text).replace(everyday, ', ')
+  const withoutConcerns = rest.replace(concerns, ', ')
+  if (withoutConcerns.search(dangers) >= 0) return 'danger'
+  return withoutConcerns === rest ? null : 'concern'
+}
