@@ -86,6 +86,7 @@ test('timed sets show their seconds', () => {
 })
 
 const timed = { set_type: 'timed' }
+const warmUp = { set_type: 'warm_up', reps_min: 12, reps_max: 15 }
 
 test.each([
   ['4x8-12', '4x8-12'],
@@ -99,4 +100,8 @@ test.each([
   [[{ reps_min: 8, reps_max: 12 }, {}], '2×8'],
   [[{ reps_max: 12 }, timed], '2×12'],
   [[{ reps: '10' }], '1×10'],
+  // Warm-ups only count alone.
+  [[warmUp, warmUp, ...Array(3).fill({ reps_min: 6, reps_max: 8 })], '3×6'],
+  [[{ ...warmUp, set_type: 'warmup' }, timed], '1×60שנ׳'],
+  [[warmUp, warmUp], '2×12'],
 ])('sets stored as %j are summarised as "%s"', (sets, text) => expect(formatSetsDisplay(sets)).toBe(text))

@@ -85,17 +85,20 @@ function pieceOf(set: SetRecord): string {
 }
 
 /**
- * Summarises stored sets of any format: "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. Accepts invalid data,
- * because other users can have written it.
+ * Summarises stored sets of any format: "4×12", "3×45שנ׳", "4 סטים", or the coach's own text. Warm-ups only count if
+ * there is nothing else. Accepts invalid data, because other users can have written it.
  */
 export function formatSetsDisplay(sets: unknown): string {
   if (typeof sets === 'string') return sets.trim()
   if (typeof sets === 'number') return sets ? countOf(sets) : ''
   if (!Array.isArray(sets)) return ''
-  const first: SetRecord & { reps?: number | string | null } = sets[0] ?? {}
-  if (setTypeOf(first) === 'timed') return `${sets.length}×${secondsOf(first)}שנ׳`
+  const work = sets.filter((set) => setTypeOf(set ?? {}) !== 'warm_up')
+  const counted = work.length ? work : sets
+  const { length } = counted
+  const first: SetRecord & { reps?: number | string | null } = counted[0] ?? {}
+  if (setTypeOf(first) === 'timed') return `${length}×${secondsOf(first)}שנ׳`
   const reps = first.reps_min || first.reps_max || first.reps
-  return reps ? `${sets.length}×${reps}` : countOf(sets.length)
+  return reps ? `${length}×${reps}` : countOf(length)
 }
 
 const countOf = (sets: number): string => counted(sets, 'סט אחד', 'סטים')

@@ -3,7 +3,7 @@ import { addDays } from '../calendar.ts'
 import { deloadState } from './cycle-weeks.ts'
 import { kilosOf, repsOf } from './logged-set.ts'
 import { otherWeight } from './progression.ts'
-import { doubtfulWeights, finishedWorkout } from './workout-log.ts'
+import { doubtfulNumbers, finishedWorkout } from './workout-log.ts'
 import { type SessionSet, startSession, swapExercise, type WorkoutSession } from './workout-session.ts'
 
 const SQUAT = 'סקוואט'
@@ -220,11 +220,29 @@ test('a weight without its decimal point is found before it is stored', () => {
   const [first, second, only] = ['25×15 90×8', '92.5×7 925×8', '20×15 92.5×7 925×8'].map(
     (done) => finishedWorkout(lift(startSession(plan(tenWorkouts[0]!), { logs: [] }), done)).log,
   )
-  expect(doubtfulWeights(second!.exercises, [first!])).toEqual([
-    { exercise: SQUAT, kilos: 925, heaviest: 90 },
+  expect(doubtfulNumbers(second!.exercises, [first!])).toEqual([
+    { exercise: SQUAT, of: 'kilos', typed: 925, highest: 90 },
   ])
-  expect(doubtfulWeights(first!.exercises, [first!])).toEqual([])
+  expect(doubtfulNumbers(first!.exercises, [first!])).toEqual([])
   // In the first workout with an exercise, only working sets say what is usual.
-  expect(doubtfulWeights(second!.exercises, [])).toEqual([])
-  expect(doubtfulWeights(only!.exercises, [])).toEqual([{ exercise: SQUAT, kilos: 925, heaviest: 92.5 }])
+  expect(doubtfulNumbers(second!.exercises, [])).toEqual([])
+  expect(doubtfulNumbers(only!.exercises, [])).toEqual([
+    { exercise: SQUAT, of: 'kilos', typed: 925, highest: 92.5 },
+  ])
+})
+
+test.each([
+  ['12 as 120', '90×120', [{ typed: 120, highest: 15 }]],
+  ['8 as 88, in the second set', '90×8 90×88', [{ typed: 88, highest: 15 }]],
+  ['a light set with many repetitions', '40×28', []],
+])('repetitions that cannot be are found before they are stored: %s', (_what, done, found) => {
+  const [first, second] = ['25×15 90×8', `20×15 ${done}`].map(
+    (done) => finishedWorkout(lift(startSession(plan(tenWorkouts[0]!), { logs: [] }), done)).log,
+  )
+  const doubts = found.map((doubt) => ({ exercise: SQUAT, of: 'reps', ...doubt }))
+  expect(doubtfulNumbers(second!.exercises, [first!])).toEqual(doubts)
+  // In the first workout with an exercise, the planned ones say what is usual.
+  expect(doubtfulNumbers(second!.exercises, []).map(({ typed }) => typed)).toEqual(
+    found.map(({ typed }) => typed),
+  )
 })

@@ -111,29 +111,46 @@ export function volumesToCompare(
   return ofDay.some((earlier) => Math.round(volumeOf(earlier)) > 0) ? null : [0, log.total_volume]
 }
 
-/**
- * A set that weighs more than twice as much as any before: a typing mistake, as 925 for 92.5. In the first workout with
- * an exercise, it is compared with the other working sets.
- */
+/** A number that is more than twice as high as any before: a typing mistake, as 925 kg for 92.5 or 120 repetitions for 12. */
 export interface Doubt {
   exercise: string
-  kilos: number
-  /** The heaviest of the other weights. */
-  heaviest: number
+  of: 'kilos' | 'reps'
+  typed: number
+  /** The highest of the other numbers. */
+  highest: number
 }
 
-export function doubtfulWeights(
+/** Returns the doubtful weights and repetitions, at most one of each for an exercise. */
+export function doubtfulNumbers(
   exercises: readonly LoggedExercise[],
   history: readonly PastWorkout[],
 ): Doubt[] {
   const before = history.flatMap((log) => readExercises(log.exercises))
   return exercises.flatMap(({ name: exercise, sets }) => {
     const same = before.filter(({ name }) => name === exercise).flatMap((other) => other.sets)
-    const [kilos = 0] = heaviestFirst(sets)
-    const [, second] = heaviestFirst(sets.filter((set) => setKindOf(set) === 'working'))
-    const heaviest = heaviestFirst(same)[0] || second
-    return heaviest && kilos > 2 * heaviest ? [{ exercise, kilos, heaviest }] : []
+    return [doubtfulWeight(sets, same), doubtfulReps(sets, same)].flatMap((doubt) =>
+      doubt ? [{ exercise, ...doubt }] : [],
+    )
   })
+}
+
+type DoubtfulNumber = Omit<Doubt, 'exercise'> | null
+
+/** In the first workout with an exercise, the weight is compared with the other working sets. */
+function doubtfulWeight(sets: readonly LoggedSet[], before: readonly LoggedSet[]): DoubtfulNumber {
+  const [typed = 0] = heaviestFirst(sets)
+  const [, second] = heaviestFirst(sets.filter((set) => setKindOf(set) === 'working'))
+  const highest = heaviestFirst(before)[0] || second
+  return highest && typed > 2 * highest ? { of: 'kilos', typed, highest } : null
+}
+
+/** Repetitions are compared with earlier and planned ones. In a timed set, the trainee may have typed seconds. */
+function doubtfulReps(sets: readonly LoggedSet[], before: readonly LoggedSet[]): DoubtfulNumber {
+  const counted = (of: readonly LoggedSet[]) => of.filter((set) => setTypeOf(set) !== 'timed')
+  const planned = counted(sets).flatMap(({ reps_min = 0, reps_max = 0 }) => [reps_min, reps_max])
+  const typed = Math.max(0, ...counted(sets).map(({ reps }) => repsOf(reps)))
+  const highest = Math.max(0, ...planned, ...counted(before).map(({ reps }) => repsOf(reps)))
+  return highest && typed > 2 * highest ? { of: 'reps', typed, highest } : null
 }
 
 const heaviestFirst = (sets: readonly LoggedSet[]): number[] =>

@@ -3,10 +3,10 @@
  * finished offline is kept on the device, and sent automatically when the connection is back or the app starts. Its
  * date and duration are those of the first press on "finish", or of the last change if that was hours before.
  */
-import { number } from '../../../../domain/numbers.ts'
+import { counted, number } from '../../../../domain/numbers.ts'
 import {
   type Doubt,
-  doubtfulWeights,
+  doubtfulNumbers,
   loggedExercises,
   volumesToCompare,
   workoutsBefore,
@@ -33,7 +33,7 @@ export async function finishWorkout(): Promise<void> {
   if (workout?.step !== 'open') return
   const exercises = loggedExercises(workout.session)
   if (!exercises.length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
-  if (!(await areMeant(doubtfulWeights(exercises, workoutLogs())))) return
+  if (!(await areMeant(doubtfulNumbers(exercises, workoutLogs())))) return
   changeSession((session) => ({ ...session, endedAt: session.endedAt ?? endOf(session) }))
   persistWorkout()
   const why = await send(workout)
@@ -47,16 +47,21 @@ export async function finishWorkout(): Promise<void> {
 
 const meant = new Set<string>()
 
-/** Asks about weights that are far above all others, each only once. Returns whether to store them. */
+/** Asks about numbers that are far above all others, each only once. Returns whether to store them. */
 async function areMeant(doubts: readonly Doubt[]): Promise<boolean> {
-  for (const { exercise, kilos, heaviest } of doubts) {
-    const question = `${exercise}: לשמור ${number(kilos)} ק"ג?\nהמשקל הכי כבד חוץ מזה: ${number(heaviest)} ק"ג.`
+  for (const doubt of doubts) {
+    const question = questionAbout(doubt)
     const buttons = { yes: 'שמור', no: 'תקן', until: live.screen?.closed }
     if (!meant.has(question) && !(await ask(question, buttons))) return false
     meant.add(question)
   }
   return true
 }
+
+const questionAbout = ({ exercise, of, typed, highest }: Doubt): string =>
+  of === 'kilos'
+    ? `${exercise}: לשמור ${number(typed)} ק"ג?\nהמשקל הכי כבד חוץ מזה: ${number(highest)} ק"ג.`
+    : `${exercise}: לשמור ${number(typed)} חזרות?\nבדרך כלל עד ${counted(highest, 'חזרה אחת', 'חזרות')}.`
 
 /** Sends finished workouts in the order in which they ended, because records are compared with earlier workouts. */
 export async function sendFinished(): Promise<void> {
