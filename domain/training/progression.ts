@@ -1,21 +1,26 @@
 /**
  * Suggestions for a workout from earlier ones. An earlier set says what somebody can do: with fewer repetitions than are
- * planned now, it stands for less weight. Names of days and exercises must match exactly. The rules, in the order in
- * which they apply:
+ * planned now, it stands for less weight. The rules, in the order in which they apply:
  *
  * 1. If a day has the same exercise twice, each builds on its own earlier sets: `loggedFor`.
  * 2. Rest: after weeks without the exercise, its weights start lower: `restsAround`, `liftedIn`.
  * 3. Deload: its weights are a share of those before it. Afterwards, its light sets count only if there are no others:
- *    `liftedIn`, `suggestionsFor`.
- * 4. Neighbouring sets: if an earlier workout lacks a set, the nearest of its kind counts, but never raises the weight:
+ *    `liftedIn`, `countedFor`.
+ * 4. Each day builds on its own workouts. A new, renamed or copied day builds on another day's, but they never raise the
+ *    weight: `countedFor`.
+ * 5. Neighbouring sets: if an earlier workout lacks a set, the nearest of its kind counts, but never raises the weight:
  *    `earlierSets`.
- * 5. A test of strength, with few repetitions, gives way to the set beside it: `earlierSets`.
- * 6. The coach's weight counts from its change until the trainee has trained with it. In a deload or after a rest, it
- *    counts only if it is lighter: `suggestion`.
- * 7. The goal "mass": one weak day doesn't lower the weights, but two do: `guideIn`.
+ * 6. A test of strength, with few repetitions, gives way to the set beside it: `earlierSets`.
+ * 7. The coach's weight counts from its change until the trainee has trained with it. In a deload, after a rest or with
+ *    pain, it counts only if it is lighter: `suggestion`.
+ * 8. The goal "mass": one weak day doesn't lower the weights, but two do: `guideIn`.
+ * 9. Pain: nothing asks for more than the last workout with the exercise, until one has passed without a new note:
+ *    `isPainful`.
  */
-import { daysBetween } from '../calendar.ts'
+import { currentDay, daysBetween } from '../calendar.ts'
+import { highest } from '../highest.ts'
 import { type Deload, percentAfterRest } from './cycle-weeks.ts'
+import { isSameSpelling } from './exercise-spelling.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { sameEffort } from './one-rep-max.ts'
 import { numberInKind, setKindOf, setTypeOf } from './sets.ts'
@@ -26,9 +31,17 @@ export interface PastWorkout {
   exercises: unknown
 }
 
+/** `exercise_key`: the name that the exercise had when the note was written. */
+export interface PainNote {
+  exercise_key: string
+  created_at: string
+}
+
 /** The history and settings from which suggestions are calculated. */
 export interface TrainedBefore {
-  logs: readonly (PastWorkout & { log_date: string })[]
+  logs: readonly (PastWorkout & { log_date: string; started_at?: string | null })[]
+  /** The trainee's notes on pain in an exercise. */
+  pains?: readonly PainNote[]
   /** The goal of the trainee's cycle. */
   goal?: string | null
   deload?: Deload | null
@@ -74,7 +87,12 @@ const RECENT = 3
  * Returns a function that adds suggestions to the sets of one of the day's exercises: the `nth` of those with its name.
  * `planned` has the sets of each.
  */
-export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedBefore, today: string) {
+export function suggestionsFor(
+  { dayName, exercises: ofDay }: { dayName: string; exercises: readonly { name: string }[] },
+  before: TrainedBefore,
+  today: string,
+) {
+  const { logs, goal, deload } = before
   const workouts = logs.map((log) => ({ ...log, exercises: readExercises(log.exercises) }))
 
   return <Planned extends PlannedSet>(
@@ -83,52 +101,138 @@ export function suggestionsFor(dayName: string, { logs, goal, deload }: TrainedB
     nth: number,
   ): (Planned & Suggestion)[] => {
     const sets = planned[nth]!
-    const trained = workouts
-      .map((log) => ({ ...log, same: log.exercises.filter((other) => other.name === name) }))
-      .filter(({ same }) => same.length)
+    const trained = trainedWith(name, workouts)
     const rests = restsAround(
       trained.map(({ log_date }) => log_date),
       today,
     )
-    const done = trained.map(({ day_name, same }, at) => {
-      const logged = loggedFor(planned, nth, same)
+    const done = trained.map(({ day_name, same, exercises }, at): Done => {
+      const isOfDay = day_name === dayName
+      const logged = loggedFor(planned, nth, same, isOfDay)
       const lifted = logged.map((set, index) =>
         liftedIn(set, numberInKind(logged, index), rests[at]!, deload),
       )
       // "0" means that the weight was too heavy.
       const isDone = ({ kilos, reps }: Lifted, index: number) =>
         (kilos || reps) && logged[index]!.reps !== '0'
-      return { isOfDay: day_name === dayName, lifted: lifted.filter(isDone) }
+      const shared = exercises.filter((other) => ofDay.some(({ name }) => name === other.name)).length
+      const alike = shared / Math.max(exercises.length, ofDay.length)
+      return { day_name, isOfDay, alike, lifted: lifted.filter(isDone) }
     })
-    const ofDay = done.filter(({ isOfDay, lifted }) => isOfDay && lifted.length)
-    // In a deload those of other days count too, because without any the trainee would get the full weights.
-    const known = (deload && !ofDay.length ? done : ofDay).map(({ lifted }) => lifted)
-    // The light sets of a deload only count if there are no others, or if the trainee didn't go on from them.
-    const usual = known.map((lifted) => lifted.filter(({ isLight, isRested }) => !isLight || isRested))
-    const counted = usual.some(({ length }) => length) ? usual : known
+    const counted = countedFor(sets, done)
+    const hurts = isPainful(name, before)
+    const latest = hurts
+      ? done
+          .map(({ lifted }) => lifted)
+          .filter(({ length }) => length)
+          .slice(0, 1)
+      : []
     return sets.map((set, index) => {
-      const earlier = earlierSets(set, numberInKind(sets, index), counted)
-      return { ...set, ...suggestion(set, earlier, goal === 'mass', deload) }
+      const number = numberInKind(sets, index)
+      const [last] = earlierSets(set, number, latest)
+      const earlier = earlierSets(set, number, counted)
+      return { ...set, ...suggestion(set, earlier, { goal, deload, hurts, most: last?.able }) }
     })
   }
 }
 
 /**
+ * Returns the workouts with an exercise, and what they have of it. If no workout has the name as it is written now, a
+ * coach may have corrected its spelling.
+ */
+function trainedWith<Workout extends { exercises: readonly LoggedExercise[] }>(
+  name: string,
+  workouts: readonly Workout[],
+) {
+  const named = (isIt: (other: string) => boolean) =>
+    workouts
+      .map((log) => ({ ...log, same: log.exercises.filter((other) => isIt(other.name)) }))
+      .filter(({ same }) => same.length)
+  const exact = named((other) => other === name)
+  return exact.length ? exact : named((other) => isSameSpelling(other, name))
+}
+
+/** A workout's sets of an exercise. */
+interface Done {
+  day_name: string | null
+  isOfDay: boolean
+  /** The share of exercises that the workout has in common with the day, up to 1. */
+  alike: number
+  lifted: readonly Lifted[]
+}
+
+/** Returns the sets to build on, by workout. Full sets come first, then those of the same day. */
+function countedFor(planned: readonly PlannedSet[], done: readonly Done[]): Lifted[][] {
+  // The light sets of a deload only count if there are no others, or if the trainee didn't go on from them.
+  const isFull = ({ isLight, isRested }: Lifted) => !isLight || isRested
+  for (const counts of [isFull, () => true]) {
+    const known = done
+      .map((workout) => ({ ...workout, lifted: workout.lifted.filter(counts) }))
+      .filter(({ lifted }) => lifted.length)
+    const ofDay = known.filter(({ isOfDay }) => isOfDay)
+    if (ofDay.length) return ofDay.map(({ lifted }) => lifted)
+    if (known.length)
+      return ofOtherDay(planned, known).map(({ lifted }) => lifted.map((set) => ({ ...set, isOther: true })))
+  }
+  return []
+}
+
+/**
+ * Returns the workouts of the day that a new one continues, because days are renamed and copied: the one with the same
+ * weights of the coach, the same repetitions and the most exercises in common. A day doesn't count if the trainee has
+ * trained another one three times since.
+ */
+function ofOtherDay(planned: readonly PlannedSet[], known: readonly Done[]): readonly Done[] {
+  const current = known.filter((_, at) => {
+    const since = known.slice(0, at).map(({ day_name }) => day_name)
+    return !since.some((day) => since.filter((other) => other === day).length >= RECENT)
+  })
+  const score = ({ lifted, alike }: Done) => {
+    const shared = (isSame: (set: PlannedSet, done: Lifted) => unknown) =>
+      planned.filter((set, index) => {
+        const number = numberInKind(planned, index)
+        return lifted.some(
+          (done) => done.number === number && setKindOf(done) === setKindOf(set) && isSame(set, done),
+        )
+      }).length / Math.max(planned.length, lifted.length)
+    const isSameWeight = ({ recommended_kg }: PlannedSet, done: Lifted) =>
+      recommended_kg && done.recommended_kg === recommended_kg
+    return 1 + 4 * shared(isSameWeight) + 2 * shared(isSameGoal) + alike
+  }
+  const { day_name } = highest(current, score)!.item
+  return known.filter((workout) => workout.day_name === day_name)
+}
+
+/** Tells whether the trainee has noted pain in an exercise, and hasn't trained it since without a new note. */
+export function isPainful(name: string, { logs, pains = [] }: TrainedBefore): boolean {
+  const noted = pains.filter(({ exercise_key }) => isSameSpelling(exercise_key, name))
+  if (!noted.length) return false
+  const last = Math.max(...noted.map(({ created_at }) => Date.parse(created_at)))
+  const since = logs.filter(({ log_date, started_at }) =>
+    started_at ? Date.parse(started_at) > last : log_date > currentDay(new Date(last)),
+  )
+  return !since.some(({ exercises }) =>
+    readExercises(exercises).some((other) => isSameSpelling(other.name, name)),
+  )
+}
+
+/**
  * Returns what the log has of an exercise that stands several times in the day. They are told apart by their repetitions,
- * or else by their order. If the trainee left one out, the log doesn't say which.
+ * or else by their order. If the trainee left one out, the log doesn't say which. Another day may simply have fewer.
  */
 function loggedFor(
   planned: readonly (readonly PlannedSet[])[],
   nth: number,
   same: readonly LoggedExercise[],
+  isOfDay: boolean,
 ): readonly LoggedSet[] {
   const goal = goalOf(planned[nth]!)
   const alike = same.filter(({ sets }) => goalOf(sets) === goal)
   const isMeant = (sets: readonly PlannedSet[]) => !alike.length || goalOf(sets) === goal
   const logged = alike.length ? alike : same
-  return logged.length < planned.filter(isMeant).length
-    ? []
-    : logged[planned.slice(0, nth).filter(isMeant).length]!.sets
+  const index = planned.slice(0, nth).filter(isMeant).length
+  if (!isOfDay) return (logged[index] ?? logged.at(-1)!).sets
+  return logged.length < planned.filter(isMeant).length ? [] : logged[index]!.sets
 }
 
 /** The repetitions of the first set after the warm-up, as text. */
@@ -166,6 +270,8 @@ interface Lifted extends PlannedSet {
   isLight: boolean
   /** Since then, the trainee hasn't done the exercise for weeks. */
   isRested: boolean
+  /** It was lifted on another day of the plan. */
+  isOther?: true
 }
 
 function liftedIn(set: LoggedSet, position: number, rests: Rests, deload?: Deload | null): Lifted {
@@ -219,10 +325,7 @@ function earlierSets(
   workouts: readonly (readonly Lifted[])[],
 ): Earlier[] {
   const away = (done: Lifted) => Math.abs(done.number - number)
-  // Without typed repetitions, a set was done with the planned ones, and only tells something about the same number.
-  const telling = workouts
-    .map((sets) => sets.filter((done) => done.reps || isSameGoal(done, planned)))
-    .filter(({ length }) => length)
+  const telling = tellingSets(planned, workouts)
   const strongest = Math.max(
     0,
     ...telling
@@ -246,12 +349,31 @@ function earlierSets(
   return earlier.slice(0, RECENT)
 }
 
+/**
+ * Leaves out sets without typed repetitions if another number was planned for them. If there are no others, they count as
+ * done with the fewest that were planned.
+ */
+function tellingSets(planned: PlannedSet, workouts: readonly (readonly Lifted[])[]): Lifted[][] {
+  const which = (counts: (done: Lifted) => unknown, all = workouts) =>
+    all.map((sets) => sets.filter(counts)).filter(({ length }) => length)
+  const telling = which((done) => done.reps || isSameGoal(done, planned))
+  if (telling.length) return telling
+  const asPlanned = workouts.map((sets) => sets.map((done) => ({ ...done, reps: repsGoal(done)[0] })))
+  return which((done) => done.reps, asPlanned)
+}
+
+interface Limits extends Pick<TrainedBefore, 'goal' | 'deload'> {
+  /** The exercise has hurt the last time. */
+  hurts: boolean
+  /** If so, the weight that must not be exceeded. */
+  most?: number
+}
+
 /** `earlier`: newest first. */
 function suggestion(
   set: PlannedSet,
   earlier: readonly Earlier[],
-  isMass: boolean,
-  deload?: Deload | null,
+  { goal, deload, hurts, most = Infinity }: Limits,
 ): Suggestion {
   const [last] = earlier
   const coach = set.done_as ? 0 : set.recommended_kg
@@ -259,17 +381,17 @@ function suggestion(
   const change = coach ? earlier.findIndex(({ recommended_kg }) => recommended_kg !== coach) : -1
   const since = change < 0 ? earlier : earlier.slice(0, change)
   const isTrained = !coach || since.length > 0
-  // In a deload or after a rest, only a lighter one does.
-  const isEased = !!deload || !!last?.isRested
-  const isTooMuch = !!last && isEased && coach > last.kilos
-  const guide = isTrained || isTooMuch ? guideIn(isTrained ? since : earlier, isMass) : undefined
+  // In a deload, after a rest or with pain, only a lighter one does.
+  const isEased = !!deload || !!last?.isRested || hurts
+  const isTooMuch = !!last && isEased && coach >= last.kilos
+  const guide = isTrained || isTooMuch ? guideIn(isTrained ? since : earlier, goal === 'mass') : undefined
   const { kilos: prev_weight = 0, reps: prev_reps = 0 } = guide ?? last ?? {}
-  const [low, high] = guide && !isEased ? stepUp(set, guide) : [0, 0]
+  const [low, high] = guide && !isEased && !guide.isOther ? stepUp(set, guide) : [0, 0]
   return {
     prev_weight,
     prev_reps,
     is_progression: low > 0,
-    suggested_kg: low || guide?.able || shareOf(coach, deload?.pct ?? 100),
+    suggested_kg: Math.min(low || guide?.able || shareOf(coach, deload?.pct ?? 100), most),
     suggested_high: high,
   }
 }

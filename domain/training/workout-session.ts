@@ -4,7 +4,13 @@ import { type Deload, deloadCutSets } from './cycle-weeks.ts'
 import { repsOf } from './logged-set.ts'
 import { computeOverloadTip, type OverloadTip } from './overload-tip.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
-import { NO_SUGGESTION, type Suggestion, suggestionsFor, type TrainedBefore } from './progression.ts'
+import {
+  isPainful,
+  NO_SUGGESTION,
+  type Suggestion,
+  suggestionsFor,
+  type TrainedBefore,
+} from './progression.ts'
 import { type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 export interface SessionSet extends Suggestion {
@@ -140,13 +146,13 @@ export function changedSet(
 
 /** Calculates missing suggestions. Keeps everything typed or ticked, and the sets as they are. */
 export function suggestAgain(session: WorkoutSession, before: TrainedBefore): WorkoutSession {
-  const suggest = suggestionsFor(session.dayName, before, currentDay(new Date(session.startTime)))
+  const suggest = suggestionsFor(session, before, currentDay(new Date(session.startTime)))
   const exercises = session.exercises.map((exercise, _, all) => {
     if (!exercise.lacksHistory) return exercise
     const same = all.filter(({ name }) => name === exercise.name)
     const planned = same.map(({ sets }) => sets)
     const sets = suggest(exercise.name, planned, same.indexOf(exercise))
-    const overloadTip = before.deload ? null : computeOverloadTip(sets)
+    const overloadTip = before.deload || isPainful(exercise.name, before) ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
   return { ...session, exercises }

@@ -13,6 +13,7 @@ import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
+import { suggestAfterNote } from '../workout/live.ts'
 import { dictate } from './dictation.ts'
 import { loadExerciseNotes } from './marks.ts'
 import { addNote, changeNote, type Note, notesOf, removeNote } from './rows.ts'
@@ -80,9 +81,9 @@ function isWriting(journal: Journal): boolean {
   return !!text.trim() || (!!edited && edited.text.trim() !== stored)
 }
 
-/** Call after each change. Reloads the list, and the marks on the exercises. */
+/** Call after each change. Reloads the list, and the marks on the exercises. Pain changes what a workout suggests. */
 async function reload(journal: Journal): Promise<void> {
-  void loadExerciseNotes()
+  void loadExerciseNotes().then(() => suggestAfterNote(journal.name))
   await notes.load(journal)
 }
 

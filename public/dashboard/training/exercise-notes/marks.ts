@@ -5,21 +5,23 @@ import { reading } from '../../../rows/reading.ts'
 import { type App, app, asTrainee } from '../../state.ts'
 
 /** If a reload fails, the loaded notes stay: the trainee needs them most in the middle of a workout. */
-const notes = reading((_: App) =>
+export const exerciseNotes = reading((_: App) =>
   asTrainee((email) =>
-    sb.from('exercise_notes').select('id,exercise_key,kind,done,note').eq('client_email', email),
+    sb.from('exercise_notes').select('id,exercise_key,kind,done,note,created_at').eq('client_email', email),
   ),
 )
 
-export const loadExerciseNotes = (): Promise<unknown> => notes.load(app)
+export const loadExerciseNotes = (): Promise<unknown> => exerciseNotes.load(app)
 
 const notesOn = (name: string) =>
-  notes.of(app)?.filter(({ exercise_key }) => exercise_key === exerciseKey(name)) ?? []
+  exerciseNotes.of(app)?.filter(({ exercise_key }) => exercise_key === exerciseKey(name)) ?? []
 
 export const hasNotes = (name: string): boolean => notesOn(name).length > 0
 export const openTargets = (name: string) =>
   notesOn(name).filter(({ kind, done }) => kind === 'target' && !done)
 
+export const painNotes = () => exerciseNotes.of(app)?.filter(({ kind }) => kind === 'pain')
+
 /** Hides a target at once, before the notes have reloaded. */
 export const forgetTarget = (id: number): void =>
-  notes.change(app, (all) => all.map((note) => (note.id === id ? { ...note, done: true } : note)))
+  exerciseNotes.change(app, (all) => all.map((note) => (note.id === id ? { ...note, done: true } : note)))

@@ -16,6 +16,7 @@ import { keepPosition } from '../../../ui/under-thumb.ts'
 import { cycle } from '../../body/cycle/cycle.ts'
 import { logs, workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
+import { exerciseNotes, painNotes } from '../exercise-notes/marks.ts'
 import { keep, keptOf } from './kept.ts'
 
 export interface SetVideo {
@@ -84,21 +85,33 @@ export function changeSession(change: (session: WorkoutSession) => WorkoutSessio
 /** The data from which the app computes suggestions for a workout. */
 export const trainedBefore = (): TrainedBefore => ({
   logs: workoutLogs(),
+  pains: painNotes(),
   goal: cycle.of(app)?.goal,
   deload: deloadState(app.clientData?.deload),
-  isIncomplete: !logs.of(app) || cycle.of(app) === undefined,
+  isIncomplete: !logs.of(app) || !exerciseNotes.of(app) || cycle.of(app) === undefined,
 })
 
 /** Completes suggestions that lacked the earlier workouts. Call it after opening one or swapping an exercise. */
 export async function suggestWhenKnown(): Promise<void> {
   const { workout } = live
   if (!workout?.session.exercises.some(({ lacksHistory }) => lacksHistory)) return
-  await Promise.all([logs.whenKnown(app), cycle.whenKnown(app)])
+  await Promise.all([logs, exerciseNotes, cycle].map((read) => read.whenKnown(app)))
   if (live.workout !== workout) return
   // The tips add lines: what the trainee looks at must not move.
   const middle = document.elementFromPoint(innerWidth / 2, innerHeight / 2) ?? document.body
   keepPosition(middle, () => changeSession((session) => suggestAgain(session, trainedBefore())))
   persistWorkout()
+}
+
+/** Renews the suggestions for an exercise. Call it after a note on pain was added or removed. */
+export function suggestAfterNote(name: string): Promise<void> {
+  changeSession((session) => ({
+    ...session,
+    exercises: session.exercises.map((exercise) =>
+      exercise.name === name ? { ...exercise, lacksHistory: true } : exercise,
+    ),
+  }))
+  return suggestWhenKnown()
 }
 
 /**

@@ -1,0 +1,114 @@
+/** What a trainee is asked to lift after the coach has changed the plan, and after pain. */
+import { expect, test } from 'vitest'
+import { deloadState } from './cycle-weeks.ts'
+import { isSameSpelling } from './exercise-spelling.ts'
+import type { TrainedBefore } from './progression.ts'
+import { finishedWorkout } from './workout-log.ts'
+import { startSession } from './workout-session.ts'
+
+const BENCH = 'לחיצת חזה'
+
+/** Days with one exercise in three sets. `kilos`: the coach's weight. */
+const planned = (day: string, kilos = 60, [reps_min, reps_max] = [8, 12], name = BENCH) => ({
+  day,
+  exercises: [
+    { name, sets: Array(3).fill({ set_type: 'working', reps_min, reps_max, recommended_kg: kilos }) },
+  ],
+})
+type Plan = ReturnType<typeof planned>
+
+const at = (date: string) => Date.parse(`${date}T17:00:00Z`)
+const suggested = (plan: Plan, before: TrainedBefore, date: string) => {
+  const { sets } = startSession(plan, before, at(date)).exercises[0]!
+  return sets
+    .map(({ suggested_kg, is_progression }) => `${is_progression ? '↑' : ''}${suggested_kg}`)
+    .join(' ')
+}
+
+/** Each set is lifted with the same weight and repetitions: "30×9". */
+function trained(date: string, plan: Plan, done: string, deload: TrainedBefore['deload'] = null) {
+  const [weight = '', reps = ''] = done.split('×')
+  const session = startSession(plan, { logs: [], deload }, at(date))
+  const exercises = session.exercises.map((exercise) => ({
+    ...exercise,
+    sets: exercise.sets.map((set) => ({ ...set, weight, reps, completed: true })),
+  }))
+  return finishedWorkout({ ...session, exercises }, at(date) + 3_600_000).log
+}
+
+const push = planned('דחיפה')
+/** Pain in the shoulder has halved the weights. */
+const logs = [trained('2026-03-08', push, '32.5×9'), trained('2026-03-01', push, '60×9')]
+const squats = trained('2026-03-09', planned('רגליים', 100, [8, 12], 'סקוואט'), '100×9')
+const heavy = trained('2026-03-09', planned('כבד', 80, [3, 5]), '80×5')
+
+test.each<[string, Plan, string, TrainedBefore['logs']?]>([
+  ['the day was renamed', planned('דחיפה קלה'), '32.5 32.5 32.5'],
+  ['it was copied', planned('דחיפה (עותק)'), '32.5 32.5 32.5'],
+  ['the exercise was moved to a day with others', planned('רגליים'), '32.5 32.5 32.5', [squats, ...logs]],
+  ['another day has it too, but heavier', planned('דחיפה קלה'), '32.5 32.5 32.5', [heavy, ...logs]],
+  ['its spelling was corrected', planned('דחיפה', 60, [8, 12], 'לחיצת חזהה'), '32.5 32.5 32.5'],
+  ['the day was renamed, and the coach has changed the weight', planned('דחיפה קלה', 40), '40 40 40'],
+  ['it is another exercise', planned('דחיפה', 0, [8, 12], 'לחיצת כתפיים'), '0 0 0'],
+  ['a light day without weights is new', planned('קל', 0, [12, 15]), '66.5 66.5 66.5', [heavy]],
+  ['a heavy day without weights is new', planned('כבד', 0, [3, 5]), '32.5 32.5 32.5'],
+  [
+    'the last workout of another day reached its goal',
+    planned('חדש'),
+    '60 60 60',
+    [trained('2026-03-08', push, '60×12')],
+  ],
+])('the trainee goes on from the own weights when %s', (_what, plan, kilos, before = logs) => {
+  expect(suggested(plan, { logs: before }, '2026-03-10')).toBe(kilos)
+})
+
+test('after five weeks, a renamed day begins as lightly as the old one', () => {
+  const before = { logs: [trained('2026-03-01', push, '60×9')] }
+  expect(suggested(push, before, '2026-04-05')).toBe('51 51 51')
+  expect(suggested(planned('חדש'), before, '2026-04-05')).toBe('51 51 51')
+  // The coach has only written down what the trainee lifted.
+  const outgrown = { logs: [trained('2026-03-01', push, '70×9')] }
+  expect(suggested(planned('דחיפה', 70), outgrown, '2026-04-05')).toBe('59.5 59.5 59.5')
+})
+
+test('a plan that is new since a deload returns to the weights before it', () => {
+  const on = (date: string) => deloadState({ start_date: '2026-03-02' }, date)
+  const fresh = planned('חדש')
+  const before = [trained('2026-03-17', fresh, '54×9', on('2026-03-17')), trained('2026-03-01', push, '60×9')]
+  expect(suggested(fresh, { logs: before, deload: on('2026-03-31') }, '2026-03-31')).toBe('60 60 60')
+})
+
+test('after a note on pain, no day asks for more weight until a workout has passed without one', () => {
+  const pain = (created_at: string, exercise_key = BENCH) => ({ exercise_key, created_at })
+  const done = [
+    trained('2026-03-08', push, '60×12'),
+    trained('2026-03-06', planned('כבד', 80, [3, 5]), '80×5'),
+  ]
+  const next = (plan: Plan, pains: TrainedBefore['pains'], more: TrainedBefore['logs'] = []) =>
+    suggested(plan, { logs: [...more, ...done], pains, goal: 'mass' }, '2026-03-12')
+  const during = [pain('2026-03-08T17:30:00Z')]
+  expect(next(push, [])).toBe('↑61.5 ↑61.5 ↑61.5')
+  expect(next(push, during)).toBe('60 60 60')
+  expect(next(planned('כבד', 80, [3, 5]), during)).toBe('60 60 60')
+  expect(next(planned('דחיפה', 70), during)).toBe('60 60 60')
+  expect(next(planned('דחיפה', 40), during)).toBe('40 40 40')
+  expect(next(push, [pain('2026-03-08T17:30:00Z', 'סקוואט')])).toBe('↑61.5 ↑61.5 ↑61.5')
+
+  const again = [trained('2026-03-10', push, '60×12')]
+  expect(next(push, during, again)).toBe('↑61.5 ↑61.5 ↑61.5')
+  expect(next(push, [...during, pain('2026-03-10T20:00:00Z')], again)).toBe('60 60 60')
+})
+
+test.each([
+  ['לחצית כתפים', 'לחיצת כתפיים', true],
+  ['חתירה מוט', 'חתירה במוט', true],
+  ["לאנג'", 'לאנג׳', true],
+  ['Chin-Up', 'chin up', true],
+  ['DB press', 'BB press', false],
+  ['Hack squat', 'Back squat', false],
+  ['לחיצת חזה בישיבה', 'לחיצת חזה בשכיבה', false],
+  ['לחיצת חזה', 'לחיצת חזה במשקולות', false],
+])('%s and %s have the same weights: %s', (name, other, isSame) => {
+  expect(isSameSpelling(name, other)).toBe(isSame)
+  expect(isSameSpelling(other, name)).toBe(isSame)
+})

@@ -1,0 +1,39 @@
+/** Tells a corrected spelling of an exercise's name from another exercise. */
+import { plainMarks } from './exercise-library.ts'
+
+/** Other exercises, although only one letter differs. */
+const OTHERS = /^(?:back|hack|adduction|abduction)$/
+
+/**
+ * Tells whether two names differ at most in their marks, spaces and letter case, or by one letter in a word. Short words
+ * must be equal: "db" and "bb" are two kinds of weights.
+ */
+export function isSameSpelling(name: string, other: string): boolean {
+  if (name === other) return true
+  const [a, b] = [wordsOf(name), wordsOf(other)]
+  if (!a.length || !b.length) return false
+  if (a.join('') === b.join('')) return true
+  return a.length === b.length && a.every((word, i) => isSameWord(word, b[i]!))
+}
+
+const wordsOf = (name: string): string[] =>
+  plainMarks(name.normalize('NFKD'))
+    .toLowerCase()
+    .replace(/\p{M}|['"]/gu, '')
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean)
+
+function isSameWord(a: string, b: string): boolean {
+  if (a === b) return true
+  if (Math.max(a.length, b.length) < 4 || /\d/.test(a + b) || OTHERS.test(a) || OTHERS.test(b)) return false
+  let start = 0
+  while (start < a.length && a[start] === b[start]) start++
+  // The rest is equal after a letter that was added, left out, replaced, or exchanged with the next one.
+  const [restA, restB] = [a.slice(start), b.slice(start)]
+  return (
+    restA.slice(1) === restB ||
+    restA === restB.slice(1) ||
+    restA.slice(1) === restB.slice(1) ||
+    (restA.slice(2) === restB.slice(2) && restA[0] === restB[1] && restA[1] === restB[0])
+  )
+}
