@@ -119,7 +119,8 @@ async function applyTemplate(id: number, { editor, card, sheet }: Library): Prom
 
   // Close the sheet first: the page can't scroll while one is open.
   await sheet!.close()
-  editor.replace(plan)
+  await editor.replace(plan)
+  if (!card.isOpen()) return
   toast('התבנית הוחלה — בדוק ולחץ שמור ✓')
 }
 

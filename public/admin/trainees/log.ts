@@ -10,7 +10,7 @@ import type { Card } from './opening.ts'
 
 const NEWEST = 30
 
-const workouts = reading(({ email }: Card) =>
+export const workouts = reading(({ email }: Card) =>
   sb
     .from('workout_logs')
     .select()

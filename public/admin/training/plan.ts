@@ -8,6 +8,7 @@ import { changeExercise, type EditedPlan, newPlan, type PlanPage } from '../../s
 import { watchPlan } from '../../shared/training-editor/saving.ts'
 import { switchField, textField } from '../../ui/field.ts'
 import { recordOf } from '../../ui/sections.ts'
+import { workouts } from '../trainees/log.ts'
 import { type Card, openCard, traineeRow } from '../trainees/opening.ts'
 import {
   exerciseLibrary,
@@ -35,6 +36,7 @@ function pageOf(card: Card): PlanPage {
   })
   return {
     document,
+    trainee: { email, workouts: () => workouts.answer(card) },
     isOpen: card.isOpen,
     mayEdit: () => true,
     requireEdit: () => true,

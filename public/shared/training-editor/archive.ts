@@ -16,6 +16,7 @@ import { fold } from '../../ui/fold.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { toast } from '../../ui/toast.ts'
 import { notSaved } from '../plans/stored.ts'
+import { withCurrentWeights } from './copied-weights.ts'
 import { changePlan, type EditedPlan } from './plan.ts'
 import { saveTraining } from './saving.ts'
 
@@ -70,7 +71,12 @@ async function archiveCurrentPlan(plan: EditedPlan): Promise<void> {
 
 async function restoreArchiveBlock(plan: EditedPlan, index: number): Promise<void> {
   if (!plan.page.requireEdit()) return
-  changePlan(plan, (now) => restored(now, index))
+  const block = plan.now.archive[index]!
+  const fitting = await withCurrentWeights(plan, block)
+  if (!plan.page.isOpen() || plan.now.archive[index] !== block) return
+  changePlan(plan, ({ active, archive }) =>
+    restored({ active, archive: archive.with(index, fitting) }, index),
+  )
   await store(plan, 'הבלוק שוחזר לתוכנית הפעילה ✓')
 }
 

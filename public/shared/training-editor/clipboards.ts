@@ -3,34 +3,55 @@ import { html, nothing } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { pastedDay, pastedPlan } from '../../../domain/training/copies.ts'
 import type { Day } from '../../../domain/training/plan.ts'
+import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import type { MenuItem } from '../../ui/menu.ts'
 import { toast } from '../../ui/toast.ts'
+import { withFittingWeights } from './copied-weights.ts'
 import { appendDays } from './day-changes.ts'
 import { type EditedPlan, latest } from './plan.ts'
 
+/** Copied days, and the trainee whose they are. */
+interface Copied {
+  days: Day[]
+  from?: string
+}
+
 /** Both clipboards are lost when the page is closed. */
-let dayClipboard: Day | null = null
-let trainingPlanClipboard: Day[] = []
+let dayClipboard: Copied | null = null
+let trainingPlanClipboard: Copied | null = null
 
 /** Buttons for pasting. There are none until something was copied. */
 export const pasteButtons = (plan: EditedPlan) => html`
-  ${dayClipboard ? html`<button class="button" @click=${() => pasteDay(plan)}>📋 הדבק — ${dayClipboard.day || 'יום'}</button>` : nothing}
+  ${dayClipboard ? html`<button class="button" @click=${press(() => pasteDay(plan, dayClipboard!))}>📋 הדבק — ${dayClipboard.days[0]!.day || 'יום'}</button>` : nothing}
   ${
-    trainingPlanClipboard.length
-      ? html`<button class="button" @click=${() => pastePlan(plan)}>📋 הדבק תוכנית (${counted(trainingPlanClipboard.length, 'יום אחד', 'ימים')})</button>`
+    trainingPlanClipboard
+      ? html`<button class="button" @click=${press(() => pastePlan(plan, trainingPlanClipboard!))}>📋 הדבק תוכנית (${counted(trainingPlanClipboard.days.length, 'יום אחד', 'ימים')})</button>`
       : nothing
   }`
 
+const copied = ({ page }: EditedPlan, days: readonly Day[]): Copied => ({
+  days: structuredClone([...days]),
+  from: page.trainee?.email,
+})
+
+/** The copied days as they suit the trainee of this plan. Null if the plan was closed while the coach was asked. */
+async function daysFor(plan: EditedPlan, { days, from }: Copied): Promise<readonly Day[] | null> {
+  const fitting = from === plan.page.trainee?.email ? days : await withFittingWeights(plan, days)
+  return plan.page.isOpen() ? fitting : null
+}
+
 export function copyDay(plan: EditedPlan, day: Day): void {
-  dayClipboard = structuredClone(latest(plan, day))
+  dayClipboard = copied(plan, [latest(plan, day)])
   changed()
   toast('יום הועתק ✓')
 }
 
-function pasteDay(plan: EditedPlan): void {
+async function pasteDay(plan: EditedPlan, clipboard: Copied): Promise<void> {
+  const days = await daysFor(plan, clipboard)
+  if (!days) return
   const { pasteDays } = plan.page
-  appendDays(plan, pasteDays?.([dayClipboard!]) ?? [pastedDay(dayClipboard!)])
+  appendDays(plan, pasteDays?.(days) ?? days.map(pastedDay))
   if (pasteDays) toast('יום הודבק ✓')
 }
 
@@ -41,10 +62,10 @@ export const copyTool = (plan: EditedPlan): MenuItem => ({
   run: () => copyPlan(plan),
 })
 
-function copyPlan({ now }: EditedPlan): void {
-  const { active } = now
+function copyPlan(plan: EditedPlan): void {
+  const { active } = plan.now
   if (active.length) {
-    trainingPlanClipboard = structuredClone(active)
+    trainingPlanClipboard = copied(plan, active)
     changed()
     toast(`תוכנית הועתקה ✓ (${counted(active.length, 'יום אחד', 'ימים')})`)
   } else {
@@ -52,11 +73,10 @@ function copyPlan({ now }: EditedPlan): void {
   }
 }
 
-function pastePlan(plan: EditedPlan): void {
+async function pastePlan(plan: EditedPlan, clipboard: Copied): Promise<void> {
+  const days = await daysFor(plan, clipboard)
+  if (!days) return
   const { active } = plan.now
-  const days =
-    plan.page.pasteDays?.(trainingPlanClipboard) ??
-    pastedPlan(active, trainingPlanClipboard).slice(active.length)
-  appendDays(plan, days)
-  toast(`תוכנית הודבקה ✓ (${counted(trainingPlanClipboard.length, 'יום אחד', 'ימים')})`)
+  appendDays(plan, plan.page.pasteDays?.(days) ?? pastedPlan(active, days).slice(active.length))
+  toast(`תוכנית הודבקה ✓ (${counted(days.length, 'יום אחד', 'ימים')})`)
 }

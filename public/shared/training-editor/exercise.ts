@@ -13,7 +13,7 @@ import { range } from '../../ui/range.ts'
 import { idOf } from '../../ui/records.ts'
 import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import { previewExerciseMedia } from './demo.ts'
-import { enterName, suggestExercises } from './names.ts'
+import { enterName, leaveName, suggestExercises } from './names.ts'
 import { changeExercise, type EditedPlan, toggleOpened } from './plan.ts'
 import { setsTable } from './sets.ts'
 import type { SupersetPosition } from './superset-position.ts'
@@ -77,7 +77,7 @@ const name = (plan: EditedPlan, exercise: Exercise) =>
     html`
       <input
         class="input name" placeholder="שם תרגיל" aria-label="שם תרגיל" autocomplete="off" enterkeyhint="next"
-        .value=${live(exercise.name)} @focus=${enterName(exercise)} @input=${suggestExercises(plan, exercise)}
+        .value=${live(exercise.name)} @focus=${enterName(exercise)} @input=${suggestExercises(plan, exercise)} @blur=${leaveName(plan)}
       >
       ${matchedWith(plan, exercise)}`,
     'named',

@@ -3,7 +3,7 @@
  * reaches another trainee's plan. Whatever differs between pages comes in through `PlanPage`. Days and exercises are
  * replaced, never mutated.
  */
-import type { Failure } from '../../../backend/client/client.ts'
+import type { Answer, Failure } from '../../../backend/client/client.ts'
 import type { OpenPlan } from '../../../domain/training/archive.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { type Day, type Exercise, openDays, readPlan, type StoredDay } from '../../../domain/training/plan.ts'
@@ -17,6 +17,11 @@ import type { EditorPage, Saved } from '../plans/stored.ts'
 import { type Draft, keptDraft, saveDraftSoon } from './draft.ts'
 
 export interface PlanPage extends EditorPage<'training_plans'> {
+  /** Whose plan it is, on pages where a plan can be given to somebody else. `workouts`: the newest ones. */
+  trainee?: {
+    email: string
+    workouts(): PromiseLike<Answer<readonly { exercises: unknown; created_at: string }[]>>
+  }
   /** The exercises with videos and cues. */
   library: ExerciseSource
   /** Uploads a video for an exercise without one. True if the library now has it under the exercise's name. */

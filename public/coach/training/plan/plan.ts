@@ -8,6 +8,7 @@ import { exerciseSource, libraryForSave } from '../../../shared/libraries/exerci
 import { type Saved, type StoredPlan, storedPlan, tellSaved } from '../../../shared/plans/stored.ts'
 import { archiveTool } from '../../../shared/training-editor/archive.ts'
 import { copyTool } from '../../../shared/training-editor/clipboards.ts'
+import { withFittingWeights } from '../../../shared/training-editor/copied-weights.ts'
 import { openDemoPicker } from '../../../shared/training-editor/demo.ts'
 import {
   changePlan,
@@ -28,6 +29,7 @@ import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../templa
 import { chargesOf, resultIsStored } from '../../unsaved-charges.ts'
 import { noteTone, openExerciseNotes } from '../exercises/notes.ts'
 import { pickExerciseVideo } from '../exercises/upload.ts'
+import { workouts } from '../log/log.ts'
 
 export const planOf = recordOf((card: Card): EditedPlan => newPlan(pageOf(card)))
 
@@ -35,6 +37,7 @@ function pageOf(card: Card): PlanPage {
   const document = storedPlan('training_plans', { email: card.email, name: nameOf(card.trainee) })
   return {
     document,
+    trainee: { email: card.email, workouts: () => workouts.answer(card) },
     isOpen: card.isOpen,
     mayEdit,
     requireEdit,
@@ -56,8 +59,10 @@ function planTools(plan: EditedPlan): MenuItem[] {
   const editor: TemplateEditor = {
     kind: 'training',
     current: () => plan.now.active,
-    replace(days) {
-      changePlan(plan, (now) => ({ ...now, active: openDays(readDays(days)) }))
+    async replace(days) {
+      const active = [...(await withFittingWeights(plan, openDays(readDays(days))))]
+      if (!plan.page.isOpen()) return
+      changePlan(plan, (now) => ({ ...now, active }))
       jumpTo('training')
     },
   }
