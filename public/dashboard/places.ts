@@ -42,6 +42,7 @@ import { initTrainee, reloadMeetings } from './talk/meetings/sync.ts'
 import { noticesSwitch, registerForNotices } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { selfBuilder } from './training/builder/section.ts'
+import { loadExerciseNotes } from './training/exercise-notes/marks.ts'
 import { waitingLine } from './training/workout/waiting.ts'
 
 /** Other trainees may have booked or cancelled classes since the last load. */
@@ -214,7 +215,7 @@ export const earlyLoads: readonly Load[] = [
 export const startLoads: readonly Load[] = [
   loadDebtCard,
   loadPeakWeekClient,
-  async () => (await import('./training/exercise-notes/marks.ts')).loadExerciseNotes(),
+  loadExerciseNotes,
   loadCycle,
   loadCycleHistory,
   loadWeighIns,
