@@ -175,6 +175,7 @@ test('a plan saved as a template can be applied to another trainee, and is store
   await templates.click()
   const template = panel.getByRole('listitem').filter({ hasText: 'כוח לחורף' })
   await template.getByRole('button', { name: '↧ החל על המתאמן' }).click()
+  await panel.getByRole('button', { name: 'בלי משקלים' }).click()
   await notice(panel, 'התבנית הוחלה — בדוק ולחץ שמור ✓')
   await expect(panel.locator('#training')).toContainText('יש שינויים שלא נשמרו')
   expect(await sql`select from training_plans where client_email = 'ben@example.test'`).toHaveLength(0)

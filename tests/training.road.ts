@@ -134,6 +134,7 @@ for (const [name, screen] of Object.entries(screens)) {
       await openTrainee(panel, 'ליאת ממן')
       await openPlan(panel)
       await press(plan, 'הדבק — יום א׳ — חזה')
+      await press(panel.getByRole('dialog', { name: 'להעתיק גם את המשקלים?' }), 'בלי משקלים')
       await press(plan, 'שמור תוכנית')
       await notice(panel, 'תוכנית נשמרה ✓')
       const [row] = await sql`

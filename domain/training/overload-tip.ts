@@ -26,6 +26,8 @@ export function computeOverloadTip(sets: readonly (PlannedSet & Suggestion)[]): 
       tone: 'warn',
       text: `בטופ סט (${kilos} ק״ג) עוד לא בטווח — שמור משקל והתמקד בטכניקה עד ${counted(least, 'חזרה אחת', 'חזרות')}`,
     }
+  // The goal is reached, but something speaks against more weight, such as a new day.
+  if (done >= most) return null
   return {
     icon: '💪',
     tone: 'cold',
