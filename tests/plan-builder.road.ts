@@ -71,11 +71,11 @@ test('a plan for five workouts a week has five days of known exercises and a sup
   expect(days[0]!.exercises.map(({ linked_next }) => linked_next).indexOf(true)).toBe(1)
 })
 
-test('a plan whose end is missing says so, in the question too whether to send it', async ({
+test('a plan and a menu whose ends are missing say so, in the question too whether to send them', async ({
   panel,
   town,
 }) => {
-  ai(town).always({ spoil: 'cut', of: 'plan' })
+  ai(town).always({ spoil: 'cut' })
   await openTrainee(panel, 'נועם פרץ')
   await askFor(panel, '5 אימונים, מסה')
   const missing = 'סוף התוכנית חסר, כי התשובה של ה-AI נקטעה'
@@ -95,7 +95,9 @@ test('a plan whose end is missing says so, in the question too whether to send i
   await expect(panel.getByRole('dialog')).toHaveCount(0)
   await panel.keyboard.press('Enter')
   await panel.locator('#plan-ai select').last().focus() // nothing is typed there
-  await expect(panel.getByRole('dialog')).toContainText(missing)
+  for (const text of ['אימון ⚠ · תפריט ⚠', missing, 'סוף התפריט חסר'])
+    await expect(panel.getByRole('dialog')).toContainText(text)
+  await expect(panel.getByRole('button', { name: 'לא עכשיו' })).toHaveClass(/main/)
   await panel.getByRole('button', { name: 'שמור ושלח' }).click()
   await notice(panel, '⚡ תוכנית מלאה נשמרה ונשלחה למתאמן')
 })
@@ -197,11 +199,17 @@ test('if a plan or a menu built together fails, the failed one is named and refu
 }) => {
   const before = await creditsOf(sql)
   const old = await planOf(sql, 'noam@example.test')
+  await sql`update clients set goal = null where email = 'noam@example.test'`
   const build = async () => {
     await panel.getByRole('button', { name: 'המאמן השני' }).click()
     await panel.getByLabel('ימי אימון בשבוע').last().selectOption('6')
     await panel.getByRole('button', { name: 'בנה תוכנית מלאה' }).click()
+    // Nothing is built for a goal that nobody has chosen.
+    await expect(panel.getByRole('dialog')).toContainText('לאיזו מטרה לבנות?')
+    await panel.getByRole('dialog').getByLabel('מטרה').selectOption('מסה')
+    await panel.getByRole('button', { name: 'בנה תוכנית מלאה' }).click()
   }
+  await panel.reload() // the panel may have loaded the goal before
   await openTrainee(panel, 'נועם פרץ')
   ai(town).next({ spoil: 'refused', of: 'plan' })
   await build()

@@ -24,6 +24,8 @@ export interface AiRequestBox {
   sent: Pick<AiRequestBox, 'text' | 'files'> | null
   /** Why the last build failed, if trying again would not help. */
   refused: string | null
+  /** What is missing or wrong in what the last build made. */
+  warning: string | null
 }
 
 export const emptyBox = (): AiRequestBox => ({
@@ -32,6 +34,7 @@ export const emptyBox = (): AiRequestBox => ({
   message: null,
   sent: null,
   refused: null,
+  warning: null,
 })
 
 /** Whether the form holds a request that hasn't been sent. Leaving the screen would lose it. */
@@ -45,7 +48,7 @@ export async function buildFrom<Result>(
   work: Work<Result>,
 ): Promise<Built<Result> | null> {
   if (isBuilding(build)) return null
-  box.sent = { text: box.text, files: box.files }
+  Object.assign(box, { sent: { text: box.text, files: box.files }, warning: null })
   const built = await runBuild(build, work)
   if (built?.error !== null) box.sent = null
   box.refused = built && built.error !== null && built.isFinal ? built.why : null

@@ -116,6 +116,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     return null
   }
   const { answer, delivered } = built.result
+  if (answer.isOff) asked.request.warning = answer.summary
   if (delivered.menu) tellDone(answer, delivered.how, delivered.menu, tell)
   return delivered.how
 }

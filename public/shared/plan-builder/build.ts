@@ -94,9 +94,14 @@ export async function generatePlanWithAI({ goal, tell, ...order }: AskedPlan): P
     working: `Claude חושב... (${PLAN_COST} טוקנים)`,
   })
   if (!built) return false
-  if (built.error !== null) tell(built.error, 'err')
-  else tell(...messageOf(built.result.plan))
-  return built.error === null
+  if (built.error !== null) {
+    tell(built.error, 'err')
+    return false
+  }
+  const [text, kind] = messageOf(built.result.plan)
+  if (kind === 'warn') order.request.warning = text
+  tell(text, kind)
+  return true
 }
 
 const CUT_PLAN = 'סוף התוכנית חסר, כי התשובה של ה-AI נקטעה. השלם ידנית או בנה שוב.'

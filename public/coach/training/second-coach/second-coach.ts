@@ -42,7 +42,10 @@ const DAYS = [3, 4, 5, 6]
 interface QuickGen {
   card: Card
   sheet?: Dialog
-  goal: (typeof GOALS)[number][0]
+  /** Empty until the coach has chosen one, if the card has none. */
+  goal: (typeof GOALS)[number][0] | ''
+  /** Why nothing was built: there is no goal. */
+  mistake: string | null
   days: number
   limits: string
   /** When the builds started, in ms since 1970. Null while none is running. */
@@ -54,8 +57,8 @@ export function openQuickGen(card: Card): void {
   if (!requireEdit()) return
   const { goal: onCard } = formOf(card).typed
   const current = onCard === 'peak_week' ? 'cut' : onCard
-  const [goal] = GOALS.find(([key]) => key === current) ?? GOALS[0]
-  const quick: QuickGen = { card, goal, days: 4, limits: '', since: null, message: null }
+  const [goal] = GOALS.find(([key]) => key === current) ?? ['' as const]
+  const quick: QuickGen = { card, goal, mistake: null, days: 4, limits: '', since: null, message: null }
   const note = 'המוח השני שלך — בונה אימון + תפריט מלאים בשניות'
   quick.sheet = openSheet({ title: '🧠 המאמן השני', note }, () => view(quick))
 }
@@ -63,11 +66,16 @@ export function openQuickGen(card: Card): void {
 const secondsSince = (since: number): string => ((Date.now() - since) / 1000).toFixed(1)
 
 function view(quick: QuickGen): TemplateResult {
-  const { card, since, message } = quick
+  const { card, goal, mistake, since, message } = quick
   const builds = since !== null || isBuilding(planBuild(card.email)) || isBuilding(menuBuild(card.email))
   return html`
     <div class="grid">
-      ${selectField({ label: 'מטרה', choices: GOALS, ...bindChange(quick, 'goal') })}
+      ${selectField<QuickGen['goal']>({
+        label: 'מטרה',
+        choices: goal ? GOALS : [['', 'בחר מטרה'], ...GOALS],
+        error: goal ? null : mistake,
+        ...bindChange(quick, 'goal'),
+      })}
       ${selectField({
         label: 'ימי אימון בשבוע',
         choices: DAYS.map((count): [number, string] => [count, String(count)]),
@@ -100,6 +108,7 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   const { card, sheet } = quick
   if (!mayTakeDays(card) || !mayTakeMenu(card))
     return showMessageIn(quick, 'פתח קודם מתאמן (העורכים לא נטענו)', 'err')
+  if (!quick.goal) return update(quick, { mistake: 'לאיזו מטרה לבנות? בחר, ולחץ שוב.' })
   fillRequests(quick)
   const began = Date.now()
   quick.since = began
@@ -115,21 +124,28 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   if (!isPlanBuilt && !menu)
     return tell(quick, `הבנייה נכשלה — ${planRequestOf(card).refused ?? 'נסה שוב'}`, 'err')
   const seconds = secondsSince(began)
-  const marks = `אימון ${isPlanBuilt ? '✓' : '✗'} · תפריט ${menu ? '✓' : '✗'}`
-  const done = `✓ מוכן תוך ${seconds} שניות (${marks})`
-  if (!open || !waits(open, isPlanBuilt, menu)) return tell(quick, done, 'ok')
-  showMessageIn(quick, done, 'ok')
+  const [ofPlan, ofMenu] = [planRequestOf(card).warning, menuRequestOf(card).warning]
+  const markOf = (isBuilt: boolean, warning: string | null) => (isBuilt ? (warning ? '⚠' : '✓') : '✗')
+  const marks = `אימון ${markOf(isPlanBuilt, ofPlan)} · תפריט ${markOf(!!menu, ofMenu)}`
+  const warnings = [ofPlan, ofMenu].filter(Boolean)
+  const kind = warnings.length ? 'warn' : 'ok'
+  const done = `${warnings.length ? '⚠' : '✓'} מוכן תוך ${seconds} שניות (${marks})`
+  if (!open || !waits(open, isPlanBuilt, menu)) return tell(quick, [done, ...warnings].join('\n'), kind)
+  showMessageIn(quick, done, kind)
 
   await untilFree(sheet!, open)
   if (!open.isOpen() || !waits(open, isPlanBuilt, menu)) return // the coach has saved or left them
   const plan = isPlanBuilt && isPlanUnsaved(planOf(open))
-  const { message } = planRequestOf(open)
-  const about =
-    (isPlanBuilt && menu ? '' : `${marks}\n`) + (message?.kind === 'warn' ? `${message.text}\n` : '')
-  const question = `התוכניות נבנו תוך ${seconds} שניות!\n\n${about}לשמור ולשלוח למתאמן עכשיו?\n(אפשר גם לערוך קודם בעורכים ולשמור ידנית)`
-  const how = (await ask(question, { yes: 'שמור ושלח', no: 'לא עכשיו', unexpected: true }))
-    ? await save(open, plan, menu)
-    : 'kept'
+  const about = isPlanBuilt && menu && !warnings.length ? [] : [marks, ...warnings, '']
+  const question = [
+    `התוכניות נבנו תוך ${seconds} שניות!`,
+    '',
+    ...about,
+    'לשמור ולשלוח למתאמן עכשיו?',
+    '(אפשר גם לערוך קודם בעורכים ולשמור ידנית)',
+  ].join('\n')
+  const buttons = { yes: 'שמור ושלח', no: 'לא עכשיו', danger: warnings.length > 0, unexpected: true }
+  const how = (await ask(question, buttons)) ? await save(open, plan, menu) : 'kept'
   await sheet!.close()
   jumpTo('training')
   if (how === 'kept') toast(keptWords(plan, menu), 'info', { seconds: 5 })
@@ -155,10 +171,11 @@ function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
 }
 
 /** Shows how the builds ended: in the window, or as a notice if the coach has closed it. */
-function tell(quick: QuickGen, text: string, kind: 'ok' | 'err'): void {
+function tell(quick: QuickGen, text: string, kind: 'ok' | 'warn' | 'err'): void {
   showMessageIn(quick, text, kind)
   // Once the card is closed, the builders show notices of their own.
-  if (quick.card.isOpen() && !quick.sheet!.isOpen) toast(text, kind, { seconds: 6 })
+  if (quick.card.isOpen() && !quick.sheet!.isOpen)
+    toast(text, kind === 'warn' ? 'info' : kind, { seconds: 6 })
 }
 
 /** Whether there is something to save: a plan, or a menu that couldn't save itself or was built by a deputy. */
