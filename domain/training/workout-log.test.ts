@@ -230,3 +230,15 @@ test('an exercise that was replaced halfway is not compared with a whole one', (
   ])
   expect(volumesToCompare(log, [stored(twice(50))])).toEqual([1000, 720])
 })
+
+test('the lighter weeks of a deload are not compared with the workouts before it', () => {
+  const logOf = (kilos: number, pct?: number) =>
+    finishedWorkout({
+      ...session([['סקוואט', `${kilos}×10`]]),
+      deload: pct ? { week: 1, pct } : null,
+    }).log
+  const [full, first, second, last] = [logOf(100), logOf(85, 85), logOf(90, 90), logOf(100, 100)]
+  expect(volumesToCompare(first!, [full!])).toBeNull()
+  expect(volumesToCompare(second!, [first!, full!])).toEqual([850, 900])
+  expect(volumesToCompare(last!, [second!, first!, full!])).toEqual([900, 1000])
+})

@@ -97,7 +97,8 @@ export const workoutsBefore = <Row extends StoredWorkout>(history: readonly Row[
 /**
  * Returns the volumes to compare, in whole kg: of the last similar workout on the same plan day, and of this one. The
  * first is 0 if this is the day's first workout. Returns null if all earlier ones had other exercises. Skips workouts
- * whose sets were only ticked: they have no volume.
+ * whose sets were only ticked: they have no volume. The lighter weeks of a deload are planned, so a workout in them is
+ * never compared with one before them.
  */
 export function volumesToCompare(
   log: Pick<WorkoutLog, 'day_name' | 'exercises' | 'total_volume'>,
@@ -105,11 +106,16 @@ export function volumesToCompare(
 ): readonly [previous: number, now: number] | null {
   const ofDay = history.filter(({ day_name }) => day_name === log.day_name)
   for (const earlier of ofDay) {
+    if (isLight(log) && !isLight(earlier)) return null
     const [previous, now] = comparableVolumes([earlier, log]) ?? []
     if (previous) return [previous, now!]
   }
   return ofDay.some((earlier) => Math.round(volumeOf(earlier)) > 0) ? null : [0, log.total_volume]
 }
+
+/** Tells whether a deload lowered the weights of a workout. */
+const isLight = ({ exercises }: Pick<PastWorkout, 'exercises'>): boolean =>
+  readExercises(exercises).some(({ sets }) => sets.some(({ deload_pct = 100 }) => deload_pct < 100))
 
 /** A number that is more than twice as high as any before: a typing mistake, as 925 kg for 92.5 or 120 repetitions for 12. */
 export interface Doubt {

@@ -52,7 +52,9 @@ function peakWeekCard(card: Card): TemplateResult {
     id: 'peak-week',
     icon: '🏆',
     title: html`פייק וויק <span class="only-desk">— 7 ימים</span>`,
-    summary: stage ? `עולים לבמה ב-${date(stage)}` : start && date(start),
+    summary: stage
+      ? `${stage < currentDay() ? 'הבמה הייתה' : 'עולים לבמה'} ב-${date(stage)}`
+      : start && date(start),
     editor: true,
     startsOpen: card.trainee.goal !== 'peak_week', // the goal was just chosen, and the plan comes next
     tools:
