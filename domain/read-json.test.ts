@@ -22,7 +22,8 @@ test.each([
   ['with unescaped quotes and a trailing comma', '[{"meal":"פיתה 15 ס"מ", "a":"\\"",},]', ['פיתה 15 ס"מ']],
   ['when it was cut off', '[{"meal":"בוקר","items":[{"a":1}]},{"meal":"ערב","items":[{"a":1},', ['בוקר']],
 ])('a paid answer is parsed %s', (_, answer, meals) => {
-  expect(parseAiJson(answer, 'תפריט').map((meal) => (meal as { meal: string }).meal)).toEqual(meals)
+  const { list } = parseAiJson({ text: answer, isCut: false }, 'תפריט')
+  expect(list.map((meal) => (meal as { meal: string }).meal)).toEqual(meals)
 })
 
 test.each([
@@ -31,5 +32,5 @@ test.each([
   ['[{"meal":"ס"מ"},{"meal":"ער', 'התשובה מה-AI לא תקינה'],
   ['[{"meal":"בו', 'התשובה מה-AI לא תקינה'],
 ])('the answer %j fails with: %s', (answer, message) => {
-  expect(() => parseAiJson(answer, 'תפריט')).toThrow(message)
+  expect(() => parseAiJson({ text: answer, isCut: false }, 'תפריט')).toThrow(message)
 })

@@ -8,23 +8,31 @@ export function readJsonList(answer: string): unknown[] | undefined {
   return start >= 0 && end > start ? JSON.parse(answer.slice(start, end + 1)) : undefined
 }
 
+/** The text of an AI's answer. `isCut`: it reached the allowed length, so its end is missing. */
+export interface AiText {
+  text: string
+  isCut: boolean
+}
+
 /**
  * Parses the JSON list in an AI's answer that the coach has paid for. Repairs unescaped quotes, and keeps the complete
- * records of an answer that was cut off. Throws when the list is missing or empty. `label` names the requested thing in
- * the error message.
+ * records of an answer that was cut off. `isCut`: records may be missing. Throws when the list is missing or empty.
+ * `label` names the requested thing in the error message.
  */
-export function parseAiJson(answer: string, label: string): unknown[] {
-  const start = answer.indexOf('[')
+export function parseAiJson({ text, isCut }: AiText, label: string): { list: unknown[]; isCut: boolean } {
+  const start = text.indexOf('[')
   if (start < 0) throw new Error(`ה-AI לא החזיר ${label} בפורמט צפוי`)
-  const body = answer.slice(start)
-  for (const reading of [body, repairJson(body), salvageJson(body)]) {
+  const body = text.slice(start)
+  const salvaged = salvageJson(body)
+  for (const reading of [body, repairJson(body), salvaged?.text]) {
     const list = parsed(reading)
-    if (Array.isArray(list) && list.length) return list
+    if (Array.isArray(list) && list.length)
+      return { list, isCut: isCut || (reading === salvaged?.text && !salvaged?.isWhole) }
   }
   throw new Error('התשובה מה-AI לא תקינה')
 }
 
-function parsed(text: string | null): unknown {
+function parsed(text: string | null | undefined): unknown {
   try {
     return text && JSON.parse(text)
   } catch {
@@ -62,20 +70,28 @@ function endsText(text: string, from: number): boolean {
   return AFTER_TEXT.test(text)
 }
 
-/** Returns the list up to its last complete record, or null when it has none. */
-function salvageJson(text: string): string | null {
+/**
+ * Returns the list up to its last complete record, or null when it has none. `isWhole`: the list ends there, and only
+ * other text follows.
+ */
+function salvageJson(text: string): { text: string; isWhole: boolean } | null {
   let depth = 0
   let isInside = false
   let end = 0
-  for (let i = 0; i < text.length; i++) {
+  let isWhole = false
+  for (let i = 0; i < text.length && !isWhole; i++) {
     const character = text[i]!
     if (character === '\\') i++
     else if (character === '"') isInside = !isInside
     else if (isInside) continue
     else if ('{['.includes(character)) depth++
-    else if ('}]'.includes(character) && --depth === 1 && character === '}') end = i + 1
+    else if ('}]'.includes(character)) {
+      depth--
+      if (depth === 1 && character === '}') end = i + 1
+      isWhole = depth === 0
+    }
   }
-  return end ? `${text.slice(0, end)}]` : null
+  return end ? { text: `${text.slice(0, end)}]`, isWhole } : null
 }
 
 /** Returns the records that have a name, with the name trimmed. A library can't use a record without one. */

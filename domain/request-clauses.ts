@@ -4,7 +4,7 @@
 const word = (words: string) => new RegExp(`(?<!\\p{L})[וש]?(?:${words})(?!\\p{L})`, 'iu')
 
 const FORBIDS = word(
-  'לא(?! (?:לשכוח|תשכח|לוותר|פחות|רק))|אל(?= ת)|בלי|ללא|אין|איננ[ויה]|אי[- ]אפשר|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|נמנע(?:ת|ים)?|להימנע|במקום|no|not|without',
+  'לא|אל(?= ת)|בלי|ללא|אין|איננ[ויה]|אי[- ]אפשר|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|נמנע(?:ת|ים)?|להימנע|במקום|no|not|without',
 )
 const IS_OVER = word('סיי?מ(?:ה|ו|תי|נו|ת)|סיים|סיימנו|אחרי|לאחר|הפסיק(?:ה|ו)?|after')
 
@@ -23,10 +23,8 @@ export const wishesIn = (request: string): string =>
     .filter((clause) => !FORBIDS.test(clause) && !IS_OVER.test(clause))
     .join('\n')
 
-export const isRefusal = (clause: string): boolean => FORBIDS.test(clause)
-
-/** Returns what the request forbids, in its own words: "בלי קפיצות ובלי ריצה" is two refusals. */
-export const refusalsIn = (request: string): string[] =>
+/** Returns the clauses that forbid something, a line each. */
+export const refusalsIn = (request: string): string =>
   clausesIn(request)
-    .flatMap((clause) => clause.split(/\s+ו(?=(?:בלי|ללא|לא|אין|אסור)(?!\p{L}))/u))
-    .filter(isRefusal)
+    .filter((clause) => FORBIDS.test(clause))
+    .join('\n')

@@ -118,7 +118,9 @@ test('a readable answer costs one AI request, and an unreadable one costs a seco
     ai(town).next({ spoil, of: 'menu' })
     await askFor(panel, 'חיטוב')
     await expect.poll(() => ai(town).sent.length).toBe(requests)
-    await expect(status(panel)).toContainText(`✓ ${meals} ארוחות`)
+    // A menu that was cut off isn't called complete, not even if a second answer seems to be.
+    const isCut = spoil === 'cut' || spoil === 'broken'
+    await expect(status(panel)).toContainText(`${isCut ? '⚠' : '✓'} ${meals} ארוחות`)
     expect([spoil, ai(town).sent.length]).toEqual([spoil, requests])
   }
 })

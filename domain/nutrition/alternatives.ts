@@ -3,6 +3,7 @@
  * amount matches the item's calories. On kosher pages they never combine meat and dairy.
  */
 import { onFirstUseFor } from '../on-first-use.ts'
+import { heldIn } from './avoided-foods.ts'
 import { gramsByCalories } from './food-amounts.ts'
 import { isProposed, isVegetable } from './food-category.ts'
 import { findFood, foodItself, searchFoods } from './food-names.ts'
@@ -24,6 +25,8 @@ export interface Library {
   found: number
   /** True to show the number of alternatives. */
   counted?: boolean
+  /** Words for what the trainee doesn't eat. Only a search finds those foods. */
+  avoid?: readonly string[]
 }
 
 interface Class {
@@ -83,11 +86,16 @@ const best = (choices: Choice[]): Choice[] => choices.sort((a, b) => b.score - a
 
 const alike = (choices: Choice[]): Choice[] => best(choices.filter(({ score }) => score > LEAST_SCORE))
 
-/** Leaves out the item's own food in another state: roasted chicken is no alternative to boiled chicken. */
+/**
+ * Leaves out what the trainee doesn't eat, and the item's own food in another state: roasted chicken is no alternative to
+ * boiled chicken.
+ */
 function proposals(...[item, meal, library, fits]: Parameters<typeof candidates>): Choice[] {
   const itself = foodItself(item.food)
-  const isOther = (candidate: Class) => candidate.isProposed && candidate.itself !== itself
-  return candidates(item, meal, library, (candidate) => isOther(candidate) && fits(candidate))
+  const { avoid = [] } = library
+  const isOther = ({ food, ...candidate }: Class) =>
+    candidate.isProposed && candidate.itself !== itself && !heldIn(food.name, avoid)
+  return candidates(item, meal, library, (candidate) => fits(candidate) && isOther(candidate))
 }
 
 function sources(item: MealItem, meal: Meal, role: Role, library: Library): Choice[] {

@@ -32,6 +32,8 @@ const categoryByWord = (name: string): string | undefined =>
  */
 export const isVegetable = (name: string): boolean => categoryByWord(name) === 'ירקות'
 
+export const isFruit = (name: string): boolean => categoryByWord(name) === 'פירות'
+
 /** False for foods that only a search may find: pork and seafood, sweets, and what is eaten by the pinch. */
 export const isProposed = (name: string): boolean =>
   !isNeverKosher(name) && !["ג'אנק פוד", 'כללי'].includes(categoryByWord(name) ?? '')

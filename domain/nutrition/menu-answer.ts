@@ -3,6 +3,8 @@
  * the foods and options that it offers beside the meals.
  */
 import { recordIn } from '../json.ts'
+import { heldIn } from './avoided-foods.ts'
+import { avoidedAfter } from './avoided-words.ts'
 import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood, foodItself } from './food-names.ts'
@@ -17,30 +19,68 @@ import {
   stripNonMeals,
   valuesOf,
 } from './menu.ts'
+import { type Cleaned, withoutAvoided } from './menu-avoided.ts'
 import type { Asked } from './menu-prompt.ts'
 import { type Understood, understoodIn } from './menu-request.ts'
 import { dominantMacro, itemRole } from './roles.ts'
 
-interface ReadAnswer {
+interface ReadAnswer extends Cleaned {
   understood: Understood
-  plan: Meal[]
   /** Calorie targets for kinds of days. Undefined: those of the present menu stay. */
   dayTargets: DayTargets | null | undefined
   /** Number of rows that weren't meals. */
   dropped: number
+  /** Words for foods that the trainee eats again. */
+  lifted: string[]
+  /** The meals of the present menu that an answer, which was cut off, didn't reach. */
+  unreached: string[]
 }
 
-/** Reads a whole answer: what the AI understood, and then the meals. */
-export function readMenuAnswer(answer: readonly unknown[], asked: Asked, foods: Foods): ReadAnswer {
+/**
+ * Reads a whole answer: what the AI understood, and then the meals, without what the trainee doesn't eat. Throws if there
+ * are none. `isCut`: the answer's end is missing.
+ */
+export function readMenuAnswer(
+  answer: readonly unknown[],
+  asked: Asked,
+  foods: Foods,
+  isCut = false,
+): ReadAnswer {
   const isSaid = 'understood' in recordIn(answer[0])
-  const understood = understoodIn(isSaid ? answer[0] : null, asked.request, asked.targets ?? {})
+  const said = understoodIn(isSaid ? answer[0] : null, asked.request, asked.targets ?? {})
   const rows = isSaid ? answer.slice(1) : answer
+  const isMenu = said.kind === 'menu'
+  const named = Array.isArray(recordIn(answer[0]).avoid) ? said.avoid : null
+  const { avoid, lifted } = avoidedAfter(asked.request, named, asked.avoid ?? [], foods, isMenu)
+  const understood = { ...said, avoid }
   const { plan, dropped } = dropNonMeals(rows, foods)
-  const { days, calories = 0 } = understood.targets
-  if (understood.kind !== 'change') return { understood, plan, dayTargets: days ?? null, dropped }
+  const current = asked.current ?? []
+  const changed = said.kind === 'change' ? keepUnchanged(plan, current, rows, isCut) : { plan, unreached: [] }
+  if (!changed.plan.length || !stripNonMeals(rows).plan.length) throw new Error('תפריט ריק')
+  // A menu that the coach has written keeps its foods, unless he forbids them in the same request.
+  const before = new Set(asked.avoid)
+  const isWritten = ({ food }: MealItem) =>
+    isMenu &&
+    (asked.hasFile || heldIn(asked.request, [food]) !== null) &&
+    heldIn(
+      food,
+      avoid.filter((word) => !before.has(word)),
+    ) !== 'surely'
+  return {
+    understood,
+    dropped,
+    lifted,
+    unreached: changed.unreached,
+    dayTargets: dayTargetsAfter(understood, asked),
+    ...withoutAvoided(changed.plan, avoid, isWritten),
+  }
+}
+
+function dayTargetsAfter({ kind, targets }: Understood, asked: Asked): DayTargets | null | undefined {
+  const { days, calories = 0 } = targets
+  if (kind !== 'change') return days ?? null
   const last = asked.targets?.calories || calories
-  const dayTargets = days ?? (Math.abs(calories - last) > last * OTHER ? null : undefined)
-  return { understood, plan: keepUnchanged(plan, asked.current ?? [], rows), dayTargets, dropped }
+  return days ?? (Math.abs(calories - last) > last * OTHER ? null : undefined)
 }
 
 /** Smaller differences, as a share of the calories, come from rounding. */
@@ -48,9 +88,15 @@ const OTHER = 0.05
 
 /**
  * Restores what a change has left as it was: the AI doesn't return all of it, such as alternatives, and an answer that was
- * cut off lacks whole meals. A meal is removed if the answer names it without food, or has another one in its place.
+ * cut off lacks whole meals. A meal is removed if the answer names it without food, or if a whole answer has another one
+ * in its place.
  */
-function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: unknown): Meal[] {
+function keepUnchanged(
+  plan: readonly Meal[],
+  current: readonly Meal[],
+  answer: unknown,
+  isCut: boolean,
+): { plan: Meal[]; unreached: string[] } {
   const answered = [...plan, ...stripNonMeals(answer).plan.filter((meal) => !hasFood(meal))]
   const former = formerMeals(answered, current)
   const whole = plan.map((meal) => {
@@ -65,12 +111,16 @@ function keepUnchanged(plan: readonly Meal[], current: readonly Meal[], answer: 
     return { index: current.indexOf(before!), meal: { ...before, ...meal, items: meal.items.map(kept) } }
   })
   const found = new Set(former.values())
+  const unreached: string[] = []
   for (const [index, meal] of current.entries()) {
-    if (answered.length >= current.length || found.has(meal)) continue
+    // An empty meal can't be removed by naming it without food.
+    const isReplaced = !isCut && answered.length >= current.length
+    if (hasFood(meal) ? isReplaced || found.has(meal) : whole.some((other) => other.index === index)) continue
     const previous = whole.findLastIndex((other) => other.index >= 0 && other.index < index)
     whole.splice(previous + 1, 0, { index, meal })
+    if (isCut && hasFood(meal)) unreached.push(meal.meal)
   }
-  return whole.map(({ meal }) => meal)
+  return { plan: whole.map(({ meal }) => meal), unreached }
 }
 
 /**
@@ -132,10 +182,24 @@ export const retryPrompt = (answer: string): string =>
   `החזר שוב את אותו תפריט, JSON תקין בלבד. הקפד שכל מרכאות בתוך ערך יהיו מוברזלות.\n\n${answer}`
 
 /**
- * Converts the answer's lists of other foods for a meal to alternatives of its items. Drops unknown foods and those
- * that don't fit the meal.
+ * Returns the second answer with what the first one had understood, if the second doesn't repeat it. Otherwise a change
+ * would count as a whole new menu.
  */
-export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
+export function withUnderstood(second: unknown[], first: string): unknown[] {
+  if ('understood' in recordIn(second[0])) return second
+  const [said] = /\{\s*"understood"[^{}]*(?:\{[^{}]*\}[^{}]*)*\}/.exec(first) ?? []
+  try {
+    return said ? [JSON.parse(said), ...second] : second
+  } catch {
+    return second
+  }
+}
+
+/**
+ * Converts the answer's lists of other foods for a meal to alternatives of its items. Drops unknown foods, those that
+ * don't fit the meal, and those that the trainee doesn't eat.
+ */
+export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods, avoid: readonly string[] = []) {
   let dropped = 0
   const meals = plan.map((meal: Meal & Partial<AnsweredOptions>): Meal => {
     const items = meal.items.map((item, index) => {
@@ -145,7 +209,7 @@ export function applyAgentAlternatives(plan: readonly Meal[], foods: Foods) {
       const fits = fittingAt(meal, index)
       const others = options.filter((option) => option !== item.food)
       const found = others.flatMap((option) => findFood(option, foods) ?? [])
-      const fitting = found.filter((food) => food.calories && fits(food))
+      const fitting = found.filter((food) => food.calories && fits(food) && !heldIn(food.name, avoid))
       dropped += others.length - fitting.length
       const ids = new Map(fitting.map(({ id, name }) => [name, id]))
       ids.delete(item.food)

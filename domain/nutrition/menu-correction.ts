@@ -1,7 +1,7 @@
 /** Compares the sums of a menu that the AI has built with the targets, and lets the AI correct them once. */
 import { inOneLine } from '../prompt-data.ts'
 import type { Foods } from './foods.ts'
-import { isOfDay, type Meal, macroSum, onDay, VALUES } from './menu.ts'
+import { isOfDay, type Meal, type MealItem, macroSum, onDay, VALUES } from './menu.ts'
 import { dropNonMeals } from './menu-answer.ts'
 import { targetWords } from './menu-prompt.ts'
 import { optionCount } from './options.ts'
@@ -78,21 +78,34 @@ export function betterCorrection(
   foods: Foods = [],
 ): Meal[] | null {
   const answered = dropNonMeals(answer, foods).plan
+  // Meals without food aren't in the answer.
+  const corrections = new Map(plan.filter(({ items }) => items.length).map((meal, i) => [meal, answered[i]]))
   const isWhole =
-    answered.length === plan.length &&
-    plan.every(
-      (meal, i) =>
-        meal.items.every(({ food }, j) => answered[i]!.items[j]?.food === food) &&
-        optionCount(meal) <= optionCount(answered[i]!),
+    answered.length === corrections.size &&
+    [...corrections].every(
+      ([meal, other]) => hasSameFoods(meal.items, other!.items) && optionCount(meal) <= optionCount(other!),
     )
   if (!isWhole) return null
-  const corrected = plan.map((meal, i): Meal => {
-    const { items, variants } = answered[i]!
+  const corrected = plan.map((meal): Meal => {
+    const { items, variants = [] } = corrections.get(meal) ?? meal
     return {
       ...meal,
-      items: meal.items.map((item, j) => ({ ...item, ...items[j] })),
-      ...(variants && { variants }),
+      items: withAmounts(meal.items, items),
+      ...(meal.variants && {
+        variants: meal.variants.map((option, i) => {
+          const other = variants[i]?.items ?? []
+          return hasSameFoods(option.items, other)
+            ? { ...option, items: withAmounts(option.items, other) }
+            : option
+        }),
+      }),
     }
   })
   return macroDeviations(corrected, targets).length < macroDeviations(plan, targets).length ? corrected : null
 }
+
+const hasSameFoods = (items: readonly MealItem[], others: readonly MealItem[]): boolean =>
+  items.every(({ food }, i) => others[i]?.food === food)
+
+const withAmounts = (items: readonly MealItem[], others: readonly MealItem[]): MealItem[] =>
+  items.map((item, i) => ({ ...item, ...others[i] }))

@@ -4,6 +4,7 @@
 import type { BodyFacts } from '../body-facts.ts'
 import { isWoman } from '../genders.ts'
 import { goalWord } from '../goal.ts'
+import { heldIn } from './avoided-foods.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
 import type { Foods } from './foods.ts'
 import { type Meal, valuesOf } from './menu.ts'
@@ -76,15 +77,20 @@ export interface Asked extends TraineeFacts {
   hasFile: boolean
   /** The trainee's present menu, which the request may change. */
   current?: readonly Meal[]
+  /** Words for what the trainee doesn't eat, from earlier requests. */
+  avoid?: readonly string[]
 }
 
 /** Returns what all menu prompts begin with: the request, what is known of the trainee, and how to understand both. */
-export const askedPieces = ({ request, hasFile, current = [], ...facts }: Asked): string[] => {
+export const askedPieces = ({ request, hasFile, current = [], avoid = [], ...facts }: Asked): string[] => {
   const hasMenu = !hasFile && current.length > 0
   return [
     ROLE,
     `## בקשה:\n"${request}"`,
     ...factLines(facts),
+    avoid.length
+      ? `המתאמן לא אוכל: ${avoid.join(', ')}. זה נשאר ב-avoid, אלא אם הבקשה עצמה אומרת שהוא אוכל את זה שוב.`
+      : '',
     hasMenu ? `## התפריט הנוכחי:\n${JSON.stringify(current.map(inShort))}` : '',
     understandBlock(hasMenu),
     ...(hasFile ? [FILE_BLOCK] : [PRESERVE_BLOCK, hasMenu ? CHANGE_BLOCK : '', '## מצב: יצירת תפריט חדש']),
@@ -117,7 +123,7 @@ export const buildMenuPrompt = ({ wantVariants, foods, ...asked }: MenuPromptInp
     rulesPiece(!asked.hasFile),
     asked.hasFile ? '' : PRINCIPLES,
     wantVariants ? [OPTIONS_BLOCK, ...(asked.hasFile ? [OPTIONS_OF_FILE] : [])].join('\n') : '',
-    buildFoodListForPrompt(foods),
+    buildFoodListForPrompt(foods.filter(({ name }) => heldIn(name, asked.avoid ?? []) !== 'surely')),
     MEALS_ONLY,
     formatPiece(wantVariants ? { ...example, variants: [exampleOption] } : example),
   )

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { goalAsked } from '../goal.ts'
-import { caloriesWritten, understoodIn, understoodWords } from './menu-request.ts'
+import { caloriesWritten, goalAsked, understoodIn, understoodWords } from './menu-request.ts'
 
 const card = { calories: 2230, protein: 160, carbs: 240, fat: 70 }
 

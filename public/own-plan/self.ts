@@ -117,8 +117,8 @@ function menuPage(me: Me): MenuPage {
       self!.row = { ...self!.row, ...targets }
       changed()
     },
-    save: ({ plan, day_targets }, silent, _isNew, targets) =>
-      savePaid('menu', silent, (charges) => document.save({ plan, charges, day_targets }, targets)),
+    save: ({ plan, day_targets, avoid }, silent, _isNew, targets) =>
+      savePaid('menu', silent, (charges) => document.save({ plan, charges, day_targets, avoid }, targets)),
   }
 }
 

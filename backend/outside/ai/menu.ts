@@ -5,11 +5,14 @@
 import {
   alternativesFor,
   getChipOptions,
+  type Library,
   offerOf,
   swapItemWithAlt,
 } from '../../../domain/nutrition/alternatives.ts'
+import { heldIn } from '../../../domain/nutrition/avoided-foods.ts'
 import { NUTRITION_DB } from '../../../domain/nutrition/common-foods.ts'
 import { findFood } from '../../../domain/nutrition/food-names.ts'
+import type { Foods } from '../../../domain/nutrition/foods.ts'
 import type { Meal, MealItem, Role, Values } from '../../../domain/nutrition/menu.ts'
 import { fittedMenu, foodsIn, itemFrom } from './foods.ts'
 import type { Kind } from './request.ts'
@@ -24,16 +27,50 @@ const USUAL_DAY = {
   'לפני השינה': "12 כפות קוטג', 10 גרם שקדים",
 }
 
+/** The library with which foods are replaced. */
+const libraryOf = (foods: Foods, avoid: readonly string[]): Library => ({
+  foods,
+  avoid,
+  isLoaded: true,
+  kosher: true,
+  offered: 5,
+  found: 5,
+})
+
+/** Replaces what the trainee doesn't eat by the most similar foods. Leaves out what nothing can replace. */
+function withoutAvoided(meal: Meal, foods: Foods, avoid: readonly string[]): Meal {
+  const isOut = ({ food }: MealItem) => heldIn(food, avoid) === 'surely'
+  let changed = meal
+  for (const item of meal.items.filter(isOut)) {
+    const others = alternativesFor(item, changed, '', libraryOf(foods, avoid))
+    const offer = others.map(({ food }) => offerOf(item, food.name, foods)).find(Boolean)
+    const items = changed.items.flatMap((other) =>
+      other !== item ? other : offer ? swapItemWithAlt(item, offer) : [],
+    )
+    changed = { ...changed, items }
+  }
+  return changed
+}
+
 /** `rest`: the calories of a day without a workout, if they differ. The meals for training days make up the difference. */
-function newMenu(prompt: string, targets: Values, rest = 0, withOptions = false): Meal[] {
+function newMenu(
+  prompt: string,
+  targets: Values,
+  {
+    rest = 0,
+    avoid = [],
+    withOptions = false,
+  }: { rest?: number; avoid?: string[]; withOptions?: boolean } = {},
+): Meal[] {
   const foods = foodsIn(prompt)
   const day = Object.entries(USUAL_DAY).map(([meal, written]): Meal => {
     const items = written.split(', ').map((text) => itemFrom(text, foods))
-    return {
+    const usual = {
       meal,
       day_type: meal.includes('יום אימון') ? 'training' : 'any',
       items: items.map((item) => ({ ...item, food: findFood(item.food, foods)?.name ?? item.food })),
     }
+    return withoutAvoided(usual, foods, avoid)
   })
   const calories = targets.calories || 2000
   const [extra] = day.splice(2, rest ? 1 : 0)
@@ -42,7 +79,7 @@ function newMenu(prompt: string, targets: Values, rest = 0, withOptions = false)
   const only = { calories: calories - rest, protein: 0, carbs: 0, fat: 0 }
   if (extra) menu.splice(2, 0, ...fittedMenu([extra], only, foods))
 
-  const library = { foods, isLoaded: true, kosher: true, offered: 5, found: 5 }
+  const library = libraryOf(foods, avoid)
   const names = (meal: Meal, role: Role) => getChipOptions(meal, role, library).map(({ name }) => name)
   const swapped = (item: MealItem, meal: Meal) => {
     const [other] = alternativesFor(item, meal, '', library)
@@ -64,9 +101,10 @@ function newMenu(prompt: string, targets: Values, rest = 0, withOptions = false)
 const ADDED = /(?:תוסי\S*|להוסיף) (.+?) ל(?:ארוחת ה?)?(בוקר|צהריים|ערב)/
 
 /** Changes only what is requested in the present menu: adds a food, or meets other targets. */
-function changedMenu(prompt: string, targets: Values): Meal[] {
+function changedMenu(prompt: string, targets: Values, avoid: string[]): Meal[] {
   const foods = foodsIn(prompt)
-  const menu: Meal[] = JSON.parse(/## התפריט הנוכחי:\n(.*)/.exec(prompt)![1]!)
+  const current: Meal[] = JSON.parse(/## התפריט הנוכחי:\n(.*)/.exec(prompt)![1]!)
+  const menu = current.map((meal) => withoutAvoided(meal, foods, avoid))
   const [, food, where] = ADDED.exec(requestIn(prompt)) ?? []
   if (food) menu.find(({ meal }) => meal.includes(where!))?.items.push(itemFrom(food, foods))
   const isSame = JSON.stringify(targets) === JSON.stringify(targetsIn(prompt))
@@ -78,7 +116,7 @@ export const menu: Kind = {
   begins: 'אתה VODADAZER ID',
   answer({ text, hasFile }) {
     const meant = understand(text)
-    const { understood, targets, days } = meant
+    const { understood, targets, days, avoid } = meant
     if (hasFile) {
       // The stand-in can't read the file, so the menu only says where it comes from.
       const [first, ...others] = newMenu(text, targetsIn(text))
@@ -86,8 +124,9 @@ export const menu: Kind = {
       return [{ ...meant, understood: 'menu' }, copied, ...others]
     }
     if (understood === 'menu') return [meant, ...writtenMenu(text)]
-    if (understood === 'change') return [meant, ...changedMenu(text, targets)]
-    return [meant, ...newMenu(text, targets, days?.rest, text.includes('אופציות מלאות לכל ארוחה'))]
+    if (understood === 'change') return [meant, ...changedMenu(text, targets, avoid)]
+    const withOptions = text.includes('אופציות מלאות לכל ארוחה')
+    return [meant, ...newMenu(text, targets, { rest: days?.rest, avoid, withOptions })]
   },
 }
 

@@ -1,7 +1,7 @@
 /** Spoils the stand-in's answers the way AI models sometimes do. Each way takes the usual list of days or meals. */
 import { type Meal, macroSum } from '../../../domain/nutrition/menu.ts'
 import type { AiRequest, Kind } from './request.ts'
-import { withOtherTargets } from './understood.ts'
+import { withOtherTargets, withoutLimits } from './understood.ts'
 
 export const SPOILS = {
   /** Polite words, and no list. */
@@ -23,6 +23,9 @@ export const SPOILS = {
       understood as object,
       ...(kind.answer({ ...request, text: withOtherTargets(request.text) }).slice(1) as object[]),
     ]),
+  /** Forgets what the trainee doesn't eat. */
+  forgets: (_, kind, request) =>
+    textOf(kind.answer({ ...request, text: withoutLimits(request.text) })).replace(/"avoid":\[\],?/, ''),
   /** Some names that no library has. */
   unknown: (answer) => {
     let count = 0

@@ -1,12 +1,17 @@
-/** Stands in for the AI that understands a request for a menu: what kind it is, and which targets it names. */
-import { goalAsked } from '../../../domain/goal.ts'
+/**
+ * Stands in for the AI that understands a request for a menu: what kind it is, and which targets it names, and
+ * what the trainee doesn't eat.
+ */
+import { avoidedAfter } from '../../../domain/nutrition/avoided-words.ts'
 import { energyOf } from '../../../domain/nutrition/macro-score.ts'
 import { MACROS, type Values } from '../../../domain/nutrition/menu.ts'
-import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
+import { caloriesWritten, goalAsked } from '../../../domain/nutrition/menu-request.ts'
+import { foodsIn } from './foods.ts'
 
 interface Understood {
   understood: 'menu' | 'change' | 'wish'
   targets: Values
+  avoid: string[]
   goal: string
   days?: { training: number; rest: number }
 }
@@ -21,6 +26,13 @@ export function targetsIn(prompt: string): Values {
   const [calories = 0, protein = 0, carbs = 0, fat = 0] = said.map((target) => Number(target) || 0)
   return { calories, protein, carbs, fat }
 }
+
+/** "המתאמן לא אוכל: אגוזים, חלב. זה נשאר ב-avoid" */
+const AVOIDED = /המתאמן לא אוכל: (.*?)\. .*\n/
+
+/** Removes what the trainee doesn't eat from the prompt, and the request, which may say it too. */
+export const withoutLimits = (prompt: string): string =>
+  prompt.replace(AVOIDED, '').replace(/(## בקשה:\n").*?(?="\n\n)/s, '$1תפריט')
 
 /** Raises the targets by a third, so that the answer misses the real ones. */
 export const withOtherTargets = (prompt: string): string =>
@@ -57,10 +69,12 @@ export function understand(prompt: string): Understood {
   const [training, rest] = ['אימון', 'מנוחה'].map((day) => numberBy(`(\\d,?\\d{3})\\D{0,12}יום ${day}`))
   const calories = training && rest ? training : caloriesWritten(request)
   if (calories) Object.assign(targets, scaled(targets, calories))
+  const before = AVOIDED.exec(prompt)?.[1]?.split(', ') ?? []
   return {
     understood,
     targets,
     goal: goalAsked(request),
+    avoid: avoidedAfter(request, [], before, foodsIn(prompt)).avoid,
     ...(training && rest && { days: { training, rest } }),
   }
 }

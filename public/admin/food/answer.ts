@@ -19,11 +19,5 @@ export async function buildMenu(
   foods: Foods,
 ): Promise<AnsweredMenu> {
   const asked = { ...question, hasFile: files.length > 0 }
-  const menu = menuFrom(
-    await buildList(about, withFiles(menuPrompt(asked), files), 'תפריט ריק'),
-    asked,
-    foods,
-  )
-  if (!menu.plan.length) throw new Error('תפריט ריק')
-  return menu
+  return menuFrom(await buildList(about, withFiles(menuPrompt(asked), files), 'תפריט ריק'), asked, foods)
 }

@@ -61,6 +61,7 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     person: menu.page.person(),
     targets,
     current: menu.now.plan,
+    avoid: menu.now.avoid,
     ...goalForBuild(menu),
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
@@ -75,11 +76,11 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
   })
   if (!built) return
   if (built.error !== null) return builtMenus.tell(card, `שגיאה: ${built.error}`, 'err')
-  const { plan, understood } = built.result
+  const { plan, understood, avoided } = built.result
   const advice = !adviceOnRequest(menu, request) && adviceOnResult(menu, built.result, question.current)
   builtMenus.bring(
     card,
     built.result,
-    `${advice ? `⚠️ ${advice}\n` : ''}${understoodWords(understood)}\n✓ ${counted(plan.length, 'ארוחה אחת נבנתה', 'ארוחות נבנו')} — בדוק ושמור`,
+    `${advice ? `⚠️ ${advice}\n` : ''}${understoodWords(understood)}\n✓ ${counted(plan.length, 'ארוחה אחת נבנתה', 'ארוחות נבנו')} — בדוק ושמור${avoided.map((line) => `\n${line}`).join('')}`,
   )
 }

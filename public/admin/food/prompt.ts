@@ -5,6 +5,7 @@ import {
   normalizeAgentVariants,
   readMenuAnswer,
 } from '../../../domain/nutrition/menu-answer.ts'
+import { avoidedReport } from '../../../domain/nutrition/menu-avoided.ts'
 import { PRINCIPLES, rulesPiece } from '../../../domain/nutrition/menu-method.ts'
 import { type Asked, askedPieces, formatPiece, joinPieces } from '../../../domain/nutrition/menu-prompt.ts'
 import { SERVINGS } from './staples.ts'
@@ -29,11 +30,9 @@ const example = {
 
 /** Drops a summary row, which would count the day twice. */
 export function menuFrom(answer: readonly unknown[], asked: Asked, foods: Foods) {
-  const { understood, plan, dayTargets } = readMenuAnswer(answer, asked, foods)
-  const meals = normalizeAgentVariants(applyAgentAlternatives(plan, foods).plan).plan
-  return {
-    plan: meals,
-    dayTargets,
-    understood,
-  }
+  const read = readMenuAnswer(answer, asked, foods)
+  const { understood, plan, dayTargets } = read
+  const { avoid } = understood
+  const meals = normalizeAgentVariants(applyAgentAlternatives(plan, foods, avoid).plan).plan
+  return { plan: meals, dayTargets, avoid, understood, avoided: avoidedReport(read, meals).lines }
 }

@@ -1,5 +1,6 @@
 /** Sends requests to the AI and reads its answers. */
 import { declaredLines } from '../../../domain/declared-health.ts'
+import type { AiText } from '../../../domain/read-json.ts'
 import { sb } from '../../backend.ts'
 import { aiFetch } from '../../session/session.ts'
 
@@ -54,12 +55,6 @@ export class AiRefusal extends Error {}
 /** Returns what our own server says about a refused request. The AI service's errors are records. */
 export const refusalIn = (answer: AiAnswer | null): string | null =>
   typeof answer?.error === 'string' && /[א-ת]/.test(answer.error) ? answer.error : null
-
-/** `isCut`: the answer reached `max_tokens`, so its end is missing. */
-export interface AiText {
-  text: string
-  isCut: boolean
-}
 
 /** Throws an error whose message can be shown to the user. */
 export async function askAi(request: AiRequest): Promise<AiText> {

@@ -10,7 +10,9 @@ import {
   normalizeAgentVariants,
   readMenuAnswer,
   retryPrompt,
+  withUnderstood,
 } from '../../../domain/nutrition/menu-answer.ts'
+import { avoidedReport } from '../../../domain/nutrition/menu-avoided.ts'
 import {
   betterCorrection,
   correctionPrompt,
@@ -21,8 +23,8 @@ import {
 import { buildMenuPrompt, type MenuPromptInput } from '../../../domain/nutrition/menu-prompt.ts'
 import { type Understood, understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import type { Targets } from '../../../domain/nutrition/targets.ts'
-import { parseAiJson } from '../../../domain/read-json.ts'
-import { type AiText, askAi } from '../ai/ask-ai.ts'
+import { type AiText, parseAiJson } from '../../../domain/read-json.ts'
+import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
 interface Question extends Omit<MenuPromptInput, 'foods' | 'hasFile'> {
@@ -38,9 +40,13 @@ export interface BuiltMenu {
   understood: Understood
   /** Calorie targets for kinds of days. Undefined: those of the present menu stay. */
   dayTargets: DayTargets | null | undefined
+  /** Words for what the trainee doesn't eat. */
+  avoid: string[]
+  /** The end of a new menu is missing, so its sums are no targets. */
+  isCut: boolean
   /** Text below the button that sums up the menu. */
   summary: string
-  /** Whether the menu misses a target, or its end. */
+  /** Whether the coach should look at something: a missed target, a missing end, or what the trainee doesn't eat. */
   isOff: boolean
 }
 
@@ -60,50 +66,63 @@ export async function buildMenu(
   // Alternative meals make the answer about twice as long.
   const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
   const { list, isCut } = await listIn(answer, ask, say)
-  const read = readMenuAnswer(list, request, foods)
-  const { understood, plan: meals, dayTargets, dropped } = read
-  if (!meals.length) throw new Error('תפריט ריק')
+  const read = readMenuAnswer(list, request, foods, isCut)
+  const { understood, plan: meals, dayTargets, dropped, unreached } = read
 
-  const { kind, targets } = understood
-  // The targets follow from a menu that the coach has written, as from one that missed them before it was changed.
+  const { kind, targets, avoid } = understood
+  // The targets follow from a menu that the coach has written, as from one that missed them before it was changed. The
+  // meals that were cut off would be missing in the sums.
   const isFree =
-    kind === 'menu' || (kind === 'change' && macroDeviations(asked.current, asked.targets).length > 0)
+    isCut ||
+    kind === 'menu' ||
+    (kind === 'change' && macroDeviations(asked.current, asked.targets).length > 0)
   const { plan, deviations, note } = isFree
     ? { plan: meals, deviations: [], note: '' }
     : await correctMenu(meals, targets, request, ask, say)
-  const served = applyAgentAlternatives(plan, foods)
+  const served = applyAgentAlternatives(plan, foods, avoid)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
+  const avoided = avoidedReport(read, whole)
   return {
     plan: whole,
     understood,
     dayTargets,
-    isOff: off.length > 0 || isCut,
+    avoid,
+    isCut: isCut && kind !== 'change',
+    isOff: off.length > 0 || isCut || avoided.isOff,
     summary: [
       `${understoodWords(understood)}\n`,
-      `✓ ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.count, 'חלופה אחת', 'חלופות')}`,
+      `${isCut ? '⚠' : '✓'} ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.count, 'חלופה אחת', 'חלופות')}`,
       kept ? ` · ${counted(kept, 'אופציה אחת', 'אופציות')}` : '',
       note,
       dropped ? ` · ${counted(dropped, 'שורה ריקה אחת הוסרה', 'שורות ריקות הוסרו')}` : '',
       off.length ? ` — שים לב: ${off.join(', ')}` : '',
-      isCut ? `\n${kind === 'change' ? CUT_CHANGE : CUT_MENU}` : '',
+      isCut ? `\n${kind === 'change' ? cutChange(unreached) : CUT_MENU}` : '',
+      ...avoided.lines.map((line) => `\n${line}`),
     ].join(''),
   }
 }
 
 const CUT_MENU = 'סוף התפריט חסר, כי התשובה של ה-AI נקטעה. השלם ידנית או בנה שוב.'
-/** What is missing in the answer stays as it was. */
-const CUT_CHANGE = 'התשובה של ה-AI נקטעה, והארוחות האחרונות נשארו כפי שהיו.'
 
-async function listIn(answer: AiText, ask: Ask, say: Say): Promise<{ list: unknown[]; isCut: boolean }> {
-  const read = ({ text, isCut }: AiText) => ({ list: parseAiJson(text, 'תפריט'), isCut })
+/** The meals that the answer didn't reach stay as they were. */
+const cutChange = (unreached: readonly string[]): string =>
+  unreached.length
+    ? `התשובה של ה-AI נקטעה. נשאר כפי שהיה: ${unreached.join(', ')}.`
+    : 'התשובה של ה-AI נקטעה. בדוק שכל מה שביקשת נמצא בתפריט.'
+
+/** Reads the answer, and asks once more if it can't be read. A second answer to one that was cut off lacks its end too. */
+async function listIn(answer: AiText, ask: Ask, say: Say): Promise<ReturnType<typeof parseAiJson>> {
   try {
-    return read(answer)
+    return parseAiJson(answer, 'תפריט')
   } catch (unreadable) {
+    // Cut off before the first meal, there is nothing to repeat.
+    if (answer.isCut && !answer.text.includes('"meal"')) throw unreadable
     say('התשובה חזרה פגומה — מנסה שוב...')
     const second = await ask(retryPrompt(answer.text), 8192).catch(() => null)
     if (second === null) throw unreadable
-    return read(second)
+    const { list, isCut } = parseAiJson(second, 'תפריט')
+    return { list: withUnderstood(list, answer.text), isCut: isCut || answer.isCut }
   }
 }
 
@@ -125,8 +144,8 @@ async function correctMenu(
   if (!deviations.length) return { plan, deviations, note: '' }
   say(`מתקן סטייה: ${deviations.map(({ label, pct }) => `${label} ${signedPercent(pct)}`).join(', ')}...`)
   try {
-    const { text } = await ask(correctionPrompt(plan, deviations, targets, request), 4096)
-    const better = betterCorrection(plan, parseAiJson(text, 'תיקון'), targets, foods)
+    const answer = await ask(correctionPrompt(plan, deviations, targets, request), 4096)
+    const better = betterCorrection(plan, parseAiJson(answer, 'תיקון').list, targets, foods)
     if (!better) return { plan, deviations, note: ' · סטיית מאקרו נותרה' }
     return { plan: better, deviations: macroDeviations(better, targets), note: ' · מאקרו תוקן' }
   } catch {

@@ -97,6 +97,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     targets,
     person,
     current: menu.now.plan,
+    avoid: menu.now.avoid,
     ...goalForBuild(menu),
   }
   const foods = asked.foods()

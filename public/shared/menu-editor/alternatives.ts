@@ -58,7 +58,7 @@ function alternative(menu: EditedMenu, meal: Meal, item: MealItem, { name }: Alt
 function picker(menu: EditedMenu, meal: Meal, item: MealItem): TemplateResult {
   const list = ({ currentTarget }: Event) => {
     const field = currentTarget as HTMLInputElement
-    const library = menu.page.library.now()
+    const library = { ...menu.page.library.now(), avoid: menu.now.avoid }
     const choices = alternativesFor(item, latest(menu, meal), field.value, library)
     const suggestions = choices.map((choice) => ({
       text: choice.food.name,

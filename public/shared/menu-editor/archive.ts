@@ -1,8 +1,9 @@
 /** The archive of a trainee's earlier menus. Restoring one archives the menu that it replaces. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../domain/numbers.ts'
-import type { ArchivedMenu } from '../../../domain/nutrition/menu.ts'
+import { type ArchivedMenu, stripNonMeals } from '../../../domain/nutrition/menu.ts'
 import { menuCounts, readMenuArchive, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
+import { avoidedInMenu } from '../../../domain/nutrition/menu-avoided.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -43,8 +44,10 @@ function row(menu: EditedMenu, archived: ArchivedMenu): TemplateResult {
 async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<void> {
   const { page } = menu
   if (!page.requireChange()) return
-  const question = `לשחזר את "${nameOf(archived)}"?\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
-  if (!(await ask(question, { yes: 'שחזר' })) || !page.isOpen()) return
+  const { surely } = avoidedInMenu(stripNonMeals(archived.plan).plan, menu.now.avoid)
+  const avoided = surely.size ? `\n\n⚠️ יש בו מה שהמתאמן לא אוכל: ${[...surely.keys()].join(', ')}` : ''
+  const question = `לשחזר את "${nameOf(archived)}"?${avoided}\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
+  if (!(await ask(question, { yes: 'שחזר', danger: !!avoided })) || !page.isOpen()) return
 
   // Read again: an approved proposal may have archived a menu since the card was opened.
   const stored = await page.document.look()

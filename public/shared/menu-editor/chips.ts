@@ -20,7 +20,7 @@ interface Chip {
 
 function chipsOf(menu: EditedMenu, meal: Meal, role: Role): Chip[] {
   const calories = meal.items[dominantItemIndex(meal, role)]?.calories ?? 0
-  return getChipOptions(meal, role, menu.page.library.now())
+  return getChipOptions(meal, role, { ...menu.page.library.now(), avoid: menu.now.avoid })
     .map((food) => ({ food, amount: chipAmount(food.name, food, calories) }))
     .filter(({ amount }) => amount)
 }

@@ -8,6 +8,7 @@ import { empty } from '../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
 import { menuArchive } from './archive.ts'
+import { avoidedFoods } from './avoided.ts'
 import { copyMenuDay, pasteButtons } from './clipboards.ts'
 import { mealLine } from './meal.ts'
 import { addMeal } from './meal-changes.ts'
@@ -58,9 +59,15 @@ function meals(menu: EditedMenu, isWhole: boolean): unknown {
   const { plan } = menu.now
   const mayEdit = menu.page.mayEdit()
   if (!plan.length)
-    return [firstMeal(menu), menuArchive(menu), mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing]
+    return [
+      firstMeal(menu),
+      avoidedFoods(menu),
+      menuArchive(menu),
+      mayEdit && asksForSaving(menu) ? saveBar(menu) : nothing,
+    ]
   return [
     menuSums(menu),
+    avoidedFoods(menu),
     mayEdit ? mergeBar(menu) : nothing,
     dayTargetsBar(menu),
     repeat(isWhole ? plan : plan.slice(0, SHOWN_FIRST), keyOf, (meal) => mealLine(menu, meal)),

@@ -152,7 +152,7 @@ function ownFood(menu: EditedMenu, meal: Meal): unknown {
       ? html`
         <div class="row wrap meal-end">
           <button class="button main add-food" @click=${press(() => addItem(menu, meal))}>+ הוסף מזון</button>
-          ${meal.items.length ? guard([meal, library, menu.open.role], () => chipRows(menu, meal)) : nothing}
+          ${meal.items.length ? guard([meal, library, menu.open.role, menu.now.avoid], () => chipRows(menu, meal)) : nothing}
         </div>`
       : nothing,
   ]

@@ -37,6 +37,8 @@ export interface MenuDocument {
   day_targets: DayTargets | null
   /** The trainee's earlier menus. */
   archive: ArchivedMenu[]
+  /** Words for what the trainee doesn't eat. They stay when the menu is replaced, and never go to another trainee. */
+  avoid: string[]
 }
 
 /** `nothing`: the save was automatic, and a deputy may save only with a press on the button. */
@@ -88,11 +90,12 @@ export interface MenuPage extends EditorPage<'nutrition_plans'> {
   /** This page's own tools for the whole menu. */
   tools?(menu: EditedMenu): MenuItem[]
   /**
-   * Stores the menu, or proposes it to the coach if a deputy saves. The archive is included only if it has changed.
+   * Stores the menu, or proposes it to the coach if a deputy saves. The archive and the avoided foods are included only if
+   * they have changed.
    * `silent`: shows no message about the result. `isNew`: the whole menu was replaced. `targets` change with the menu.
    */
   save(
-    menu: Omit<MenuDocument, 'archive'> & Partial<MenuDocument>,
+    menu: Pick<MenuDocument, 'plan' | 'day_targets'> & Partial<MenuDocument>,
     silent: boolean,
     isNew: boolean,
     targets?: Partial<StoredTargets>,
@@ -110,6 +113,8 @@ export interface EditedMenu {
   mergeUndo: Meal[] | null
   /** Another menu has replaced the whole one. The trainee's targets will be saved with it. */
   isReplaced: boolean
+  /** The end of the new menu is missing. Its sums don't become the trainee's targets. */
+  isCut: boolean
   open: Open
 }
 
@@ -145,7 +150,7 @@ const nothingOpen: Open = {
   added: null,
 }
 
-const noMenu: MenuDocument = { plan: [], day_targets: null, archive: [] }
+const noMenu: MenuDocument = { plan: [], day_targets: null, archive: [], avoid: [] }
 
 export const newMenu = (page: MenuPage): EditedMenu => ({
   page,
@@ -154,6 +159,7 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
   stored: noMenu,
   mergeUndo: null,
   isReplaced: false,
+  isCut: false,
   open: nothingOpen,
 })
 
@@ -166,7 +172,7 @@ export const storedMenus = reading(async (menu: EditedMenu) => {
 export const readMenu = async (menu: EditedMenu): Promise<unknown> =>
   menu.isRead ? undefined : storedMenus.load(menu)
 
-export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets'>
+export type StoredMenu = Pick<Tables['nutrition_plans']['row'], 'plan' | 'archive' | 'day_targets' | 'avoid'>
 
 /** Puts the stored menu into the editor. `row` is null if the trainee has none. */
 export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
@@ -174,8 +180,9 @@ export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
     plan: stripNonMeals(row?.plan).plan,
     day_targets: readDayTargets(row?.day_targets),
     archive: menu.page.isOwn ? [] : readMenuArchive(row?.archive),
+    avoid: row?.avoid ?? [],
   }
-  Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null, isReplaced: false })
+  Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null, isReplaced: false, isCut: false })
 }
 
 /** Shows a menu that was stored elsewhere since, unless the user is working on this one. */
@@ -224,10 +231,19 @@ export const changePlan = (menu: EditedMenu, change: Change<Meal[]>, how?: How):
 export function replaceMenu(
   menu: EditedMenu,
   plan: Meal[],
-  { archive, day_targets = null }: Partial<MenuDocument> = {},
+  { archive, day_targets = null, avoid }: Partial<MenuDocument> = {},
 ): void {
-  changeMenu(menu, (now) => ({ plan, day_targets, archive: archive ?? now.archive }), 'placed')
-  Object.assign(menu, { mergeUndo: null, isReplaced: true, open: { ...nothingOpen, goal: menu.open.goal } })
+  changeMenu(
+    menu,
+    (now) => ({ plan, day_targets, archive: archive ?? now.archive, avoid: avoid ?? now.avoid }),
+    'placed',
+  )
+  Object.assign(menu, {
+    mergeUndo: null,
+    isReplaced: true,
+    isCut: false,
+    open: { ...nothingOpen, goal: menu.open.goal },
+  })
 }
 
 /** Returns the current menu with the trainee's targets, for the archive. */
@@ -240,19 +256,24 @@ export function withTargets({ now, page }: EditedMenu): MenuWithTargets {
 interface PlacedMenu {
   plan: Meal[]
   dayTargets?: DayTargets | null
+  avoid: string[]
+  isCut?: boolean
 }
 
 /** Replaces the menu with one that the AI has built, and archives the old one, which may have been written by hand. */
-export const placeBuiltMenu = (
+export function placeBuiltMenu(
   menu: EditedMenu,
-  { plan, dayTargets = menu.now.day_targets }: PlacedMenu,
-): void =>
+  { plan, dayTargets = menu.now.day_targets, avoid, isCut = false }: PlacedMenu,
+): void {
   replaceMenu(menu, plan, {
+    avoid,
     day_targets: dayTargets,
     archive: menu.page.isOwn
       ? []
       : withReplaced(menu.now.archive, withTargets(menu), `לפני בניית AI · ${date(new Date())}`),
   })
+  menu.isCut = isCut
+}
 
 /** Changes a meal, whatever its index is by now. Does nothing if it was removed from the menu. */
 export const changeMeal = (menu: EditedMenu, meal: Meal, change: Change<Meal>): void =>

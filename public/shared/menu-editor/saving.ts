@@ -108,12 +108,13 @@ export async function saveNutrition(menu: EditedMenu, silent = false): Promise<b
 
 const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
   inTurn(menu, async () => {
-    const { now, stored, page, isReplaced } = menu
+    const { now, stored, page, isReplaced, isCut } = menu
     if (silent && !isUnsaved(menu)) return { how: 'saved' }
     const archive = now.archive === stored.archive ? undefined : now.archive
+    const avoid = now.avoid === stored.avoid ? undefined : now.avoid
     const plan = withMealNames(now.plan)
     const targets = page.savesItself() ? await changedTargets(menu) : undefined
-    const answer = await page.save({ ...now, plan, archive }, silent, isReplaced, targets)
+    const answer = await page.save({ ...now, plan, archive, avoid }, silent, isReplaced && !isCut, targets)
     if (answer.how !== 'saved') return answer
     menu.stored = now
     if (page.savesItself()) menu.isReplaced = false
@@ -123,8 +124,8 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
 
 /** Returns the targets on the trainee's card that change with the menu. */
 function changedTargets(menu: EditedMenu) {
-  const { now, stored, isReplaced } = menu
-  if (isReplaced) return targetsToStore(menu, targetsOfMenu(now))
+  const { now, stored, isReplaced, isCut } = menu
+  if (isReplaced) return isCut ? undefined : targetsToStore(menu, targetsOfMenu(now))
   const training = now.day_targets?.training
   return training && training !== stored.day_targets?.training ? { target_calories: training } : undefined
 }
@@ -198,7 +199,12 @@ const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
   toast('נפתח התפריט השמור', 'info', {
     action: {
       label: 'החזר את הגרסה שלי',
-      run: () => changeMenu(menu, ({ archive }) => ({ ...mine, archive })),
+      run: () =>
+        changeMenu(menu, ({ archive, avoid }) => ({
+          ...mine,
+          archive,
+          avoid: [...new Set([...avoid, ...mine.avoid])],
+        })),
       stillApplies: menu.page.isOpen,
     },
   })

@@ -8,11 +8,6 @@ import {
   PLAN_TOKENS,
   templateSection,
 } from '../../../domain/training/plan-prompt.ts'
-import {
-  readUnderstoodPlan,
-  understoodPlanWords,
-  withoutForbidden,
-} from '../../../domain/training/plan-understood.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
@@ -22,7 +17,7 @@ interface Question {
   request: string
   /** Text with the chosen number of workouts a week and the emphasis. */
   pickerLine: string
-  /** The coach's default week. The AI follows it unless the request describes another one. */
+  /** The coach's default week. Empty if the request describes its own. */
   template: string
   isForPowerlifting: boolean
   /** The trainee's injuries and declared illnesses. */
@@ -31,10 +26,6 @@ interface Question {
 }
 
 export interface BuiltPlan extends AnsweredPlan {
-  /** Line that says what the AI has understood of the request. */
-  understood: string
-  /** Names of the exercises that were removed because the request forbids them. */
-  removed: string[]
   /** The end of the plan is missing, because the answer became too long. */
   isCut: boolean
 }
@@ -53,15 +44,9 @@ export async function buildPlan(
     health,
   })
   const content = withFiles(prompt, files)
-  const { text, isCut } = await askAi({
-    about,
-    max_tokens: PLAN_TOKENS,
-    messages: [{ role: 'user', content }],
-  })
-  const asked = { request, isForPowerlifting, hasTemplate: !!template, hasFile: files.length > 0 }
-  const { understood, days: answered } = readUnderstoodPlan(parseAiJson(text, 'תוכנית אימון'), asked)
-  const plan = readPlanAnswer(answered, library)
-  const { days, removed } = withoutForbidden(plan.days, understood.avoid, library)
-  if (!days.length) throw new Error('תוכנית ריקה')
-  return { ...plan, days, removed, isCut, understood: understoodPlanWords(understood) }
+  const answer = await askAi({ about, max_tokens: PLAN_TOKENS, messages: [{ role: 'user', content }] })
+  const { list, isCut } = parseAiJson(answer, 'תוכנית אימון')
+  const plan = readPlanAnswer(list, library)
+  if (!plan.days.length) throw new Error('תוכנית ריקה')
+  return { ...plan, isCut }
 }

@@ -334,7 +334,7 @@ test(
         return option ? meal.variants![option - 1]!.items : itemsOf(menu, meal)
       },
       replace: [
-        () => placeBuiltMenu(menu, { plan: changedByAi(menu.now.plan) }),
+        () => placeBuiltMenu(menu, { plan: changedByAi(menu.now.plan), avoid: [] }),
         () => replaceMenu(menu, stripNonMeals(several(4, inventedMeal)).plan),
         // What one spread too many would do.
         () =>
@@ -346,7 +346,7 @@ test(
       ],
     }
     for (let i = 0; i < DOCUMENTS; i++) {
-      takeStored(menu, { plan: several(5, inventedMeal), archive: null, day_targets: null })
+      takeStored(menu, { plan: several(5, inventedMeal), archive: null, day_targets: null, avoid: [] })
       setOpen(menu, { added: null, amount: null, renamed: null })
       await pressAll(editor)
     }

@@ -123,7 +123,7 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     return isThereAlready(answer.error) ? { data: [], error: null } : answer // someone else has stored the first plan
   }
 
-  async function writeOwn({ plan, charges, day_targets }: Partial<Row<'nutrition_plans'>>) {
+  async function writeOwn({ plan, charges, day_targets, avoid }: Partial<Row<'nutrition_plans'>>) {
     const { kind } = kinds[table]
     const answer = await sb.rpc('save_own_plan', {
       p_kind: kind,
@@ -131,6 +131,7 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
       p_seen: seen ?? '-infinity',
       p_charges: charges,
       p_day_targets: day_targets === null ? {} : day_targets,
+      p_avoid: avoid,
     })
     if (answer.error) return answer
     return answer.data ? rows.select('updated_at').eq('client_email', whose.email) : { data: [], error: null }

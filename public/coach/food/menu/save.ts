@@ -28,6 +28,7 @@ export async function saveNutritionFor(
       kind: 'nutrition_plan',
       payload: menu.plan,
       plan_seen: document.seen(),
+      avoid: menu.avoid,
       summary: counted(menu.plan.length, 'ארוחה אחת', 'ארוחות'),
       charges: chargesOf(card, 'menu'),
       is_new,

@@ -19,6 +19,8 @@ interface Proposal {
   charges?: number[]
   /** A menu that replaces the whole old one, and its targets. */
   is_new?: boolean
+  /** What the trainee doesn't eat, if the menu changes it. */
+  avoid?: string[]
   /** Shows no message, neither on success nor on failure. */
   silent?: boolean
 }

@@ -1,0 +1,103 @@
+/** Keeps what a trainee doesn't eat out of menus that the AI has built, and finds it in those that people write. */
+import { heldIn } from './avoided-foods.ts'
+import type { AnsweredOptions, Meal, MealItem } from './menu.ts'
+
+export interface Cleaned {
+  plan: Meal[]
+  /** The names of the removed foods. */
+  removed: string[]
+  /** The names of the meals that have no food left. */
+  emptied: string[]
+}
+
+/**
+ * Removes the avoided foods from the meals, and from their alternatives. An option with such a food goes as a whole,
+ * because the rest of it is no meal. A meal that loses all its food takes on its next option, or else stays empty.
+ * `stays`: foods that a person has written.
+ */
+export function withoutAvoided(
+  plan: readonly Meal[],
+  avoid: readonly string[],
+  stays: (item: MealItem) => boolean = () => false,
+): Cleaned {
+  const removed = new Set<string>()
+  const emptied: string[] = []
+  const isAvoided = (name: string): boolean => heldIn(name, avoid) === 'surely'
+  const isOut = (item: MealItem): boolean => isAvoided(item.food) && !stays(item)
+  const withFewerAlternatives = (item: MealItem): MealItem => {
+    const { alternatives = [], ...bare } = item
+    const left = alternatives.filter(({ name }) => !isAvoided(name))
+    if (left.length === alternatives.length) return item
+    return left.length ? { ...bare, alternatives: left } : bare // those of the answer may take their place
+  }
+  const meals = plan.map((meal: Meal & Partial<AnsweredOptions>): Meal => {
+    const { variants = [], ...first } = meal
+    const all = [meal.items, ...variants.map(({ items }) => items)].flat()
+    for (const { food } of all.filter(isOut)) removed.add(food)
+    const options = variants
+      .filter(({ items }) => !items.some(isOut))
+      .map((option) => ({ ...option, items: option.items.map(withFewerAlternatives) }))
+    let items = meal.items.filter((item) => !isOut(item)).map(withFewerAlternatives)
+    if (!items.length && meal.items.length) {
+      const next = options.shift()
+      if (next) items = next.items
+      else emptied.push(meal.meal)
+    }
+    for (const list of ['protein_options', 'carbs_options', 'fat_options'] as const)
+      if (first[list]) first[list] = first[list].filter((name) => !isAvoided(name))
+    return { ...first, items, ...(options.length && { variants: options }) }
+  })
+  return { plan: avoid.length ? meals : [...plan], removed: [...removed], emptied }
+}
+
+/** The avoided foods in a menu, and the dishes that may hold some. Each by its name, with the names of its meals. */
+export interface Warnings {
+  surely: ReadonlyMap<string, string[]>
+  maybe: ReadonlyMap<string, string[]>
+}
+
+export function avoidedInMenu(plan: readonly Meal[], avoid: readonly string[]): Warnings {
+  const found = { surely: new Map<string, string[]>(), maybe: new Map<string, string[]>() }
+  if (!avoid.length) return found
+  for (const { meal, items, variants = [] } of plan) {
+    const all = [items, ...variants.map((option) => option.items)].flat()
+    for (const name of all.flatMap(({ food, alternatives = [] }) => [
+      food,
+      ...alternatives.map((other) => other.name),
+    ])) {
+      const held = heldIn(name, avoid)
+      const meals = held && (found[held].get(name) ?? [])
+      if (held && meals && !meals.includes(meal)) found[held].set(name, [...meals, meal])
+    }
+  }
+  return found
+}
+
+/** What a build has done about the avoided foods, for the message below it. `isOff`: the coach should look at it. */
+export function avoidedReport(
+  {
+    understood,
+    removed,
+    emptied,
+    lifted,
+  }: Omit<Cleaned, 'plan'> & { understood: { avoid: string[] }; lifted: string[] },
+  plan: readonly Meal[],
+): { lines: string[]; isOff: boolean } {
+  const { avoid } = understood
+  const { surely, maybe } = avoidedInMenu(plan, avoid)
+  const line = (title: string, names: Iterable<string>): string[] => {
+    const list = [...names]
+    return list.length ? [`${title}: ${list.join(', ')}`] : []
+  }
+  return {
+    lines: [
+      ...line('🚫 מחוץ לתפריט', avoid),
+      ...line('הוסרו מהתפריט', removed),
+      ...line('שוב מותר', lifted),
+      ...line('⚠️ ארוחות שנשארו ריקות, השלם אותן', emptied),
+      ...line('⚠️ יש בתפריט', surely.keys()),
+      ...line('⚠️ בדוק את הרכיבים', maybe.keys()),
+    ],
+    isOff: emptied.length > 0 || surely.size > 0 || maybe.size > 0,
+  }
+}

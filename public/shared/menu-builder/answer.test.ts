@@ -1,0 +1,116 @@
+import { readFileSync } from 'node:fs'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { fileFoods } from '../../../domain/nutrition/foods.ts'
+import { type Meal, newItem } from '../../../domain/nutrition/menu.ts'
+import { buildMenu } from './answer.ts'
+
+const foods = fileFoods(JSON.parse(readFileSync('public/data/food_all.json', 'utf8')))
+
+const item = (food: string) => ({ ...newItem(), food, quantity: '100 גרם', calories: 100 })
+
+interface Answer {
+  text: string
+  stop_reason: 'end_turn' | 'max_tokens'
+}
+let answers: Answer[] = []
+const whole = (answer: unknown): Answer => ({ text: JSON.stringify(answer), stop_reason: 'end_turn' })
+
+beforeAll(() => {
+  vi.stubGlobal('fetch', async () => {
+    const { text, stop_reason } = answers.shift()!
+    return Response.json({ content: [{ text }], stop_reason })
+  })
+})
+
+const build = (request: string, current: Meal[] = [], avoid: string[] = []) => {
+  const asked = { request, current, avoid, targets: {}, weight: null, goal: '' }
+  return buildMenu({ ...asked, about: '', files: [], wantVariants: true }, foods, () => {})
+}
+
+const namesIn = (plan: readonly Meal[]): string[] => {
+  const items = plan.flatMap(({ items, variants = [] }) => [...items, ...variants.flatMap((o) => o.items)])
+  return items.flatMap(({ food, alternatives = [] }) => [food, ...alternatives.map(({ name }) => name)])
+}
+
+test.each([
+  ['אלרגיה לאגוזים', 'אגוזים', ['שקדים', 'אגוזי מלך', 'חמאת בוטנים'], 'טחינה גולמית'],
+  ['יש לו אלרגיה לבוטנים', 'בוטנים', ['חמאת בוטנים', 'בוטנים', 'במבה'], 'שקדים'],
+  ['אלרגית לשומשום', 'שומשום', ['טחינה גולמית', 'חלווה', 'חומוס ביתי'], 'אבוקדו'],
+  ['רגישות לחלב', 'חלב', ["קוטג' 5%", 'יוגורט יווני 0%', 'אבקת חלבון ויי'], 'משקה סויה'],
+  ['בלי ביצים', 'ביצים', ['ביצה קשה', 'חלבון ביצה', 'שקשוקה'], 'יוגורט יווני 0%'],
+  ['לא אוכלת דגים', 'דגים', ['טונה במים', 'סלמון בתנור', 'דג לבן'], 'חזה עוף צלוי'],
+  ['אלרגי לסויה', 'סויה', ['טופו', 'משקה סויה', 'רוטב סויה'], 'עדשים מבושלות'],
+  ['חולת צליאק', 'גלוטן', ['לחם מלא', 'פסטה מבושלת', 'שיבולת שועל'], 'אורז לבן מבושל'],
+  ['היא טבעונית', 'טבעוני', ['חזה עוף צלוי', 'דבש', "קוטג' 5%"], 'טופו'],
+  ['בהיריון, בלי דג נא', 'דג נא', ['סושי דג', 'סלמון מעושן', 'סשימי טונה'], 'סלמון בתנור'],
+  ['לא אוהב עגבניות', 'עגבניות', ['עגבניה', 'עגבניות שרי', 'מרק עגבניות'], 'מלפפון'],
+])('%s: no menu has any, whatever the AI names and leaves in', async (request, word, bad, good) => {
+  const [first = '', second = '', third = ''] = bad
+  const alternatives = bad.map((name) => ({ food_id: 1, name }))
+  const meals: Meal[] = [
+    {
+      meal: 'ארוחת בוקר',
+      items: [{ ...item(good), alternatives }, item(first)],
+      variants: [
+        { label: 'אופציה 2', items: [item(good), item(second)] },
+        { label: 'אופציה 3', items: [item(good)] },
+      ],
+    },
+    { meal: 'ביניים', items: [item(third)] },
+  ]
+  const lists = { protein_options: bad, carbs_options: bad, fat_options: bad }
+  const answer = (understood: object) => whole([understood, ...meals.map((meal) => ({ ...meal, ...lists }))])
+  const tries = [
+    [{ understood: 'wish', avoid: [word] }, request, [], []],
+    [{ understood: 'wish' }, request, [], []],
+    [{ understood: 'change', avoid: [word] }, request, meals, []],
+    [{ understood: 'change', avoid: [] }, request, meals, []],
+    [{ understood: 'change', avoid: [] }, 'תוסיף אורז', meals, [word]],
+  ] as const
+  for (const [understood, text, current, before] of tries) {
+    answers = [answer(understood)]
+    const { plan, avoid, summary, isOff } = await build(text, [...current], [...before])
+    const names = namesIn(plan)
+    expect(bad.filter((name) => names.includes(name))).toEqual([])
+    expect(plan.map(({ meal, items }) => [meal, items.length])).toEqual([
+      ['ארוחת בוקר', 1],
+      ['ביניים', 0],
+    ])
+    // The option with the removed food has gone as a whole.
+    expect(plan[0]!.variants?.map(({ label }) => label)).toEqual(['אופציה 3'])
+    expect(avoid).toHaveLength(1)
+    expect([isOff, summary]).toEqual([true, expect.stringContaining('השלם אותן: ביניים')])
+  }
+})
+
+test('a menu that the coach has written keeps its foods, and they are named', async () => {
+  const meals = [{ meal: 'בוקר', items: [item('ביצה קשה'), item('שקדים')], fat_options: ['קשיו', 'אבוקדו'] }]
+  answers = [whole([{ understood: 'menu', avoid: [] }, ...meals])]
+  const { plan, isOff, summary } = await build('בוקר: 3 ביצים קשות, 10 גרם שקדים', [], ['אגוזים'])
+  expect(namesIn(plan)).toEqual(['ביצה קשה', 'שקדים', 'אבוקדו'])
+  expect([isOff, summary]).toEqual([true, expect.stringContaining('⚠️ יש בתפריט: שקדים')])
+})
+
+test('wherever an answer is cut off, a changed menu loses nothing, and nobody is told that it is complete', async () => {
+  const current: Meal[] = ['ארוחת בוקר', 'פיתה 15 ס"מ', 'ארוחת ערב'].map((meal, i) => ({
+    meal,
+    items: [item(foods[i]!.name), item(foods[i + 9]!.name)],
+  }))
+  const shake = { meal: 'שייק', items: [item('בננה')] }
+  const answered = [{ understood: 'change', avoid: [] }, current[0], shake, ...current.slice(1)]
+  for (const text of [JSON.stringify(answered), JSON.stringify(answered).replace('ס\\"מ', 'ס"מ')])
+    for (let end = 10; end < text.length; end += 10) {
+      answers = [{ text: text.slice(0, end), stop_reason: 'max_tokens' }, whole(current.slice(0, 2))]
+      const built = await build('תוסיף בננה', current).catch((error: Error) => error)
+      if (built instanceof Error) {
+        // Refunded: not even the first meal is whole.
+        expect(text.slice(0, end)).not.toContain(shake.meal)
+        continue
+      }
+      expect(built.plan.map(({ meal }) => meal)).toEqual(
+        expect.arrayContaining(current.map(({ meal }) => meal)),
+      )
+      expect([built.isOff, built.summary]).toEqual([true, expect.stringContaining('נקטעה')])
+      expect(built.summary).not.toContain('✓')
+    }
+})

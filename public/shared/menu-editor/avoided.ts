@@ -1,0 +1,37 @@
+/** Names what the trainee doesn't eat, and where the menu has it all the same. */
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { avoidedInMenu } from '../../../domain/nutrition/menu-avoided.ts'
+import { ask } from '../../ui/ask.ts'
+import { press } from '../../ui/button.ts'
+import { closeIcon } from '../../ui/icons.ts'
+import { changeMenu, type EditedMenu } from './menu.ts'
+
+export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing {
+  const { plan, avoid } = menu.now
+  if (!avoid.length) return nothing
+  const { surely, maybe } = avoidedInMenu(plan, avoid)
+  return html`
+    <div class="stack menu-avoided">
+      <div class="row wrap">
+        <span class="quiet">🚫 מחוץ לתפריט:</span>
+        ${avoid.map((word) => chip(menu, word))}
+      </div>
+      ${surely.size ? html`<p class="tone warn">⚠️ יש בתפריט: ${foodsIn(surely)}</p>` : nothing}
+      ${maybe.size ? html`<p class="tone warn">⚠️ בדוק את הרכיבים: ${foodsIn(maybe)}</p>` : nothing}
+    </div>`
+}
+
+/** "שקדים (ארוחת בוקר, ביניים), קשיו (ארוחת ערב)" */
+const foodsIn = (found: ReadonlyMap<string, string[]>): string =>
+  [...found].map(([food, meals]) => `${food} (${meals.join(', ')})`).join(', ')
+
+const chip = (menu: EditedMenu, word: string) =>
+  menu.page.mayEdit()
+    ? html`<button class="chip" aria-label=${`מותר שוב: ${word}`} @click=${press(() => allow(menu, word))}>${word} ${closeIcon}</button>`
+    : html`<span class="chip">${word}</span>`
+
+async function allow(menu: EditedMenu, word: string): Promise<void> {
+  const question = `להחזיר לתפריט: ${word}?\nמעכשיו ה-AI וההצעות יוכלו להכניס את זה לתפריט.`
+  if (!(await ask(question, { yes: 'מותר שוב', danger: true })) || !menu.page.isOpen()) return
+  changeMenu(menu, (now) => ({ ...now, avoid: now.avoid.filter((other) => other !== word) }))
+}
