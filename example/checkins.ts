@@ -70,7 +70,7 @@ export async function checkins(sql: Sql) {
   // Each check-in is also a chat message, in the format of the trainee's app.
   await sql`insert into messages (coach_email, client_email, sender_email, created_at, content)
     select coach_email, client_email, client_email, submitted_at, concat_ws(E'\n',
-      format('📋 *צ''ק-אין שבועי — %s*', to_char(week_date, 'FMDD.FMMM.YYYY')),
+      format('📋 צ''ק-אין שבועי — %s', to_char(week_date, 'FMDD.FMMM.YYYY')),
       format('⚡ אנרגיה: %s/10 | 😴 שינה: %s/10 | 🔥 מוטיבציה: %s/10 | ✅ עמידה: %s/10',
              energy_level, sleep_quality, motivation, adherence),
       format('⚖️ משקל: %s ק״ג', weight::float),

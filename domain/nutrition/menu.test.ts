@@ -8,6 +8,7 @@ import {
   planSum,
   stripNonMeals,
   withDayTarget,
+  withPasted,
 } from './menu.ts'
 
 const food = (calories: number, protein = 0) => ({ ...newItem(), food: 'אורז', calories, protein })
@@ -100,4 +101,17 @@ test('a typed day target is a whole number above 0, or is removed', () => {
   expect(withDayTarget(null, 'rest', '2450.7')).toEqual({ rest: 2450 })
   expect(withDayTarget({ rest: 2450, training: 2800 }, 'rest', '0')).toEqual({ training: 2800 })
   for (const typed of ['', '-5', 'x']) expect(withDayTarget({ rest: 2450 }, 'rest', typed)).toBeNull()
+})
+
+test('a pasted meal is marked as a copy only if its name is taken', () => {
+  const named = (...names: string[]) => names.map((name) => ({ meal: name, items: [] }))
+  const pasted = (menu: string[], ...copied: string[]) =>
+    withPasted(named(...menu), named(...copied)).map(({ meal }) => meal)
+  // Each kind of day may have its own breakfast.
+  expect(pasted([], 'בוקר', 'בוקר', 'ערב')).toEqual(['בוקר', 'בוקר', 'ערב'])
+  expect(pasted(['בוקר'], 'בוקר', 'ערב')).toEqual(['בוקר', 'בוקר (עותק)', 'ערב'])
+  expect(pasted(['בוקר', 'בוקר (עותק)'], 'בוקר', 'בוקר (עותק)')).toEqual([
+    ...['בוקר', 'בוקר (עותק)'],
+    ...['בוקר (עותק 2)', 'בוקר (עותק 3)'],
+  ])
 })

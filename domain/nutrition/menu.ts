@@ -129,6 +129,29 @@ export function stripNonMeals(stored: unknown): { plan: Meal[]; dropped: number 
   return { plan: withMealNames(plan), dropped: stored.length - plan.length }
 }
 
+/**
+ * Adds copied meals after the present ones. A copy gets another name only if its own is taken, because the food log tells
+ * meals apart by their names.
+ */
+export function withPasted(menu: readonly Meal[], copied: readonly Meal[]): Meal[] {
+  const taken = new Set([...menu, ...copied].map(({ meal }) => meal.trim()))
+  const renamed = new Map<string, string>()
+  for (const name of new Set(menu.map(({ meal }) => meal.trim()))) {
+    let nth = 1
+    while (taken.has(copyName(name, nth))) nth++
+    taken.add(copyName(name, nth))
+    renamed.set(name, copyName(name, nth))
+  }
+  const pasted = structuredClone([...copied]).map((meal) => {
+    const name = meal.meal.trim()
+    return { ...meal, meal: (name && renamed.get(name)) || meal.meal }
+  })
+  return [...menu, ...pasted]
+}
+
+const copyName = (name: string, nth: number): string =>
+  `${name.trim().replace(/ \(עותק(?: \d+)?\)$/, '')} (עותק${nth > 1 ? ` ${nth}` : ''})`
+
 /** Calls a meal without a name by its kind: "בוקר", "ביניים 2". */
 export const withMealNames = (menu: readonly Meal[]): Meal[] =>
   withNames(

@@ -4,7 +4,7 @@
  */
 import { html, nothing } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
+import { type Meal, withPasted } from '../../../domain/nutrition/menu.ts'
 import { press } from '../../ui/button.ts'
 import { changed } from '../../ui/draw.ts'
 import { toast } from '../../ui/toast.ts'
@@ -54,8 +54,4 @@ function pasteMenuDay(menu: EditedMenu): void {
 
 /** Adds the meals to the menu without saving it, so that the coach can check them first. */
 const paste = (menu: EditedMenu, meals: readonly Meal[]): void =>
-  changePlan(
-    menu,
-    (plan) => [...plan, ...structuredClone(meals).map((meal) => ({ ...meal, meal: `${meal.meal} (עותק)` }))],
-    'placed',
-  )
+  changePlan(menu, (plan) => withPasted(plan, meals), 'placed')

@@ -15,7 +15,7 @@ const ratings = ({ energy_level, sleep_quality, motivation, adherence, weight }:
 /** For the app's chat. `photos`: how many are in the album. */
 export const chatNotice = (checkin: SentCheckin, photos: number): string =>
   [
-    `📋 *צ'ק-אין שבועי — ${date(checkin.week_date)}*`,
+    `📋 צ'ק-אין שבועי — ${date(checkin.week_date)}`,
     ...ratings(checkin),
     ...(photos ? [`📸 ${counted(photos, 'תמונה אחת', 'תמונות')} — בתמונות ההתקדמות`] : []),
     ...(checkin.notes ? ['', checkin.notes] : []),
