@@ -47,7 +47,7 @@ function withLastWord(request: Omit<AiRequest, 'about'>, text: string): Omit<AiR
   return { ...request, messages: [...messages.slice(0, -1), { role, content: longer }] }
 }
 
-export const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
+const textOf = (answer: AiAnswer | null): string | undefined => answer?.content?.[0]?.text
 
 /** Our own server refuses requests to the AI, and says what to do instead of trying again. */
 export class AiRefusal extends Error {}
@@ -55,6 +55,18 @@ export class AiRefusal extends Error {}
 /** Returns what our own server says about a refused request. The AI service's errors are records. */
 export const refusalIn = (answer: AiAnswer | null): string | null =>
   typeof answer?.error === 'string' && /[א-ת]/.test(answer.error) ? answer.error : null
+
+/** Returns the text without its last line if the answer ended in the middle of it. Cuts a single line by sentences. */
+export function withoutHalfLine({ text, isCut }: AiText): string {
+  const whole = isCut && (/^(.*)\n/s.exec(text)?.[1]?.trimEnd() || /^.*[.!?](?= )/.exec(text)?.[0])
+  return whole || text
+}
+
+/** Returns the answer's text, or an empty one if it has none. */
+export const readText = (answer: AiAnswer | null): AiText => ({
+  text: textOf(answer)?.trim() ?? '',
+  isCut: answer?.stop_reason === 'max_tokens',
+})
 
 /** Throws an error whose message can be shown to the user. */
 export async function askAi(request: AiRequest): Promise<AiText> {
@@ -67,9 +79,9 @@ export async function askAi(request: AiRequest): Promise<AiText> {
     const reason = typeof answer?.error === 'object' && answer.error.message
     throw new Error(reason && /[א-ת]/.test(reason) ? reason : 'ה-AI עמוס כרגע. נסה שוב בעוד דקה.')
   }
-  const text = textOf(answer)?.trim()
-  if (!text) throw new Error('לא הגיעה תשובה מה-AI. נסה שוב.')
-  return { text, isCut: answer!.stop_reason === 'max_tokens' }
+  const read = readText(answer)
+  if (!read.text) throw new Error('לא הגיעה תשובה מה-AI. נסה שוב.')
+  return read
 }
 
 /** Answer of the AI service. If our own server function refuses a request, `error` is a plain string. */

@@ -5,11 +5,10 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { addDays, currentDay } from '../../../../domain/calendar.ts'
-import type { AiText } from '../../../../domain/read-json.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
-import { AiRefusal, askAi } from '../../../shared/ai/ask-ai.ts'
+import { AiRefusal, askAi, withoutHalfLine } from '../../../shared/ai/ask-ai.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { press } from '../../../ui/button.ts'
 import { copyText } from '../../../ui/copy.ts'
@@ -80,10 +79,6 @@ async function build(report: AiReport): Promise<void> {
   }
   changed()
 }
-
-/** Drops the last finding if the AI was cut off in the middle of it. */
-const withoutHalfLine = ({ text, isCut }: AiText): string =>
-  isCut && text.includes('\n') ? text.slice(0, text.lastIndexOf('\n')) : text
 
 /** Throws if any of the data fails to load: the AI would otherwise report that nothing was done. */
 async function readSixty({ email }: Card): Promise<Sixty> {

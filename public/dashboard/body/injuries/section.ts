@@ -1,7 +1,14 @@
 /** Advises which exercises to avoid: the AI compares the trainee's injuries with the exercises of the plan. */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
-import { type AiAnswer, AiRefusal, refusalIn, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
+import {
+  type AiAnswer,
+  AiRefusal,
+  readText,
+  refusalIn,
+  sendToAi,
+  withoutHalfLine,
+} from '../../../shared/ai/ask-ai.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
 import { status } from '../../../ui/loading.ts'
@@ -96,5 +103,5 @@ async function ask(notes: string): Promise<string> {
   const refused = refusalIn(answer)
   if (refused) throw new AiRefusal(refused)
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  return textOf(answer)?.trim() || 'שגיאה בקבלת ההנחיות'
+  return withoutHalfLine(readText(answer)) || 'שגיאה בקבלת ההנחיות'
 }

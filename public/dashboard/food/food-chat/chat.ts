@@ -4,7 +4,14 @@ import { live } from 'lit-html/directives/live.js'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { fatLossRule } from '../../../../domain/fat-loss.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
-import { type AiAnswer, type AiRequest, refusalIn, sendToAi, textOf } from '../../../shared/ai/ask-ai.ts'
+import {
+  type AiAnswer,
+  type AiRequest,
+  readText,
+  refusalIn,
+  sendToAi,
+  withoutHalfLine,
+} from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { press } from '../../../ui/button.ts'
@@ -154,7 +161,7 @@ async function ask(request: AiRequest, empty: string, failed: string): Promise<s
   try {
     const response = await sendToAi(request, TIMEOUT)
     const answer = (await response.json()) as AiAnswer
-    return textOf(answer) || refusalIn(answer) || empty
+    return withoutHalfLine(readText(answer)) || refusalIn(answer) || empty
   } catch {
     return failed
   }
