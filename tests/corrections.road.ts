@@ -64,7 +64,7 @@ test('a reported payment that the coach has also written down counts once', asyn
   await notice(panel, '✓ תשלום נוסף')
 
   const debts = panel.locator('#debts')
-  await expect(debts).toContainText('⚠️ כבר רשום תשלום על 800 ₪')
+  await expect(debts).toContainText('⚠️ כבר רשום תשלום של 800 ₪')
   await debts.getByRole('button', { name: '✓ אשר' }).click()
   await dialog.getByRole('button', { name: 'כן, אותו תשלום' }).click()
   await notice(panel, 'התשלום נשאר רשום פעם אחת')

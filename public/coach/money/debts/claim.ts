@@ -18,7 +18,9 @@ export const claimsIn = (ledger: readonly DebtTransaction[]): DebtTransaction[] 
   ledger.filter(({ status }) => status === 'pending')
 
 const twinText = ({ receipt_id, amount, txn_date }: DebtTransaction): string =>
-  `${receipt_id === null ? 'כבר רשום תשלום' : 'כבר הונפקה קבלה'} על ${inShekels(amount)}, ${date(txn_date)}`
+  receipt_id === null
+    ? `כבר רשום תשלום של ${inShekels(amount)} מ-${date(txn_date)}`
+    : `כבר הונפקה קבלה על ${inShekels(amount)} ב-${date(txn_date)}`
 
 /**
  * Asks whether the reported payment is recorded already: approving it would count the money twice. Returns the decision that
@@ -30,7 +32,7 @@ export async function asReported(
 ): Promise<'approved' | 'recorded' | null> {
   const twin = recordedTwin(ledger, claim)
   if (!twin) return 'approved'
-  return choose(`${twinText(twin)}\nזה התשלום שדווח?`, [
+  return choose(`זה אותו תשלום?\n${twinText(twin)}.`, [
     ['approved', 'לא, זה תשלום נוסף'],
     ['recorded', 'כן, אותו תשלום'],
   ])
