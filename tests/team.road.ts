@@ -179,8 +179,14 @@ test('a deputy gets a trainee with a share of the payments, and loses both when 
   await unfold(panel, 'סגן מטפל')
   const choice = panel.getByLabel('סגן מטפל')
   await expect(choice).toHaveValue(deputy)
+  const meeting = { client_email: 'itamar@example.test', coach_email: deputy, starts_at: at(1, '18:00') }
+  await sql`insert into coach_meetings ${sql(meeting)}`
   await choice.selectOption('— אין —')
   await notice(panel, 'ההצמדה הוסרה')
+  await expect(panel.getByRole('dialog')).toContainText('מחר · 18:00. הסגן כבר לא מלווה את המתאמן')
+  await panel.getByRole('button', { name: 'בטל את הפגישה' }).click()
+  await notice(panel, 'הפגישה בוטלה')
+  expect(await sql`select status from coach_meetings`).toEqual([{ status: 'cancelled' }])
   expect(await split()).toEqual({ pct: 0, active: false })
 })
 

@@ -13,6 +13,7 @@ import { changeDeputiesOf, deputiesOf, loadDeputyState, teamView } from '../../d
 import { accepted, requireEdit } from '../../edit-rights.ts'
 import { readSharesOf } from '../../money.ts'
 import { type Deputy, ownTrainees, panel, type Trainee } from '../../state.ts'
+import { offerToCancel } from './meetings.ts'
 
 type Picker = Pick<Deputy, 'deputy_email'>
 
@@ -78,7 +79,7 @@ function row(picker: Picker, trainee: Trainee): TemplateResult {
   const goesToAnother = isOn && percent && next && next.deputy_email !== deputy
   return html`
     <li class="item deputy-trainee">
-      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => visibility.choose(key, on).then(() => reload(picker, trainee)) })}
+      ${checkField({ label: nameOf(trainee), value: isOn, change: (on) => choose(picker, trainee, on) })}
       <span title="אחוז מההכנסה שמגיע לסגן על המתאמן הזה">${numberInput({
         label: `אחוז מההכנסה שמגיע לסגן על ${nameOf(trainee)}`,
         value: percent || null,
@@ -88,6 +89,12 @@ function row(picker: Picker, trainee: Trainee): TemplateResult {
       })}</span>
       ${goesToAnother ? html`<small class="tone warn">החלק מהקבלה הבאה הולך אל <bdi dir="ltr">${next.deputy_email}</bdi></small>` : nothing}
     </li>`
+}
+
+async function choose(picker: Picker, trainee: Trainee, isShown: boolean): Promise<void> {
+  await visibility.choose(`${picker.deputy_email} ${trainee.email}`, isShown)
+  await reload(picker, trainee)
+  if (!isShown) await offerToCancel(trainee.email)
 }
 
 function setPercent(picker: Picker, trainee: Trainee, typed: number): unknown {

@@ -11,6 +11,7 @@ import { toast } from '../../../ui/toast.ts'
 import { loadDeputyState } from '../../deputies.ts'
 import { readSharesOf } from '../../money.ts'
 import { type Deputy, isDeputyFor, panel, type Trainee, traineeOf } from '../../state.ts'
+import { comingMeetings } from './meetings.ts'
 
 /** How many meetings and shares the question names. */
 const MOST_NAMED = 5
@@ -50,13 +51,7 @@ export async function removeDeputy({ deputy_email }: Deputy): Promise<void> {
 /** Loads the deputy's coming meetings with trainees, and their shares in payments. */
 const endsWith = (deputy: string) =>
   together({
-    meetings: sb
-      .from('coach_meetings')
-      .select('client_email,starts_at')
-      .eq('coach_email', deputy)
-      .eq('status', 'scheduled')
-      .gte('starts_at', new Date().toISOString())
-      .order('starts_at'),
+    meetings: comingMeetings().eq('coach_email', deputy),
     shares: sb
       .from('coaching_splits')
       .select('client_email,deputy_pct')

@@ -8,6 +8,7 @@ import { changeDeputiesOf, deputiesOf } from '../../deputies.ts'
 import { mayChange, requireChange } from '../../edit-rights.ts'
 import { readSharesOf } from '../../money.ts'
 import { changeTrainee, panel } from '../../state.ts'
+import { offerToCancel } from '../../team/deputies/meetings.ts'
 
 const weekday = checkinDayField({
   to: 'אליך',
@@ -26,6 +27,7 @@ const deputy = treatingDeputyField({
   isStored(email, deputy) {
     changeDeputiesOf(email, deputy ? [deputy] : [])
     void readSharesOf(email)
+    void offerToCancel(email)
   },
 })
 
