@@ -8,7 +8,10 @@ export const ownRow = prefetch((email) => sb.from('clients').select().eq('email'
 // These results appear above the home screen's buttons. Loaded early, they don't push the buttons down.
 
 export const ownDeclaration = prefetch((email) => {
-  const query = sb.from('signed_documents').select('signed_at').eq('client_email', email)
+  const query = sb
+    .from('signed_documents')
+    .select('signed_at,answers,full_name,id_number')
+    .eq('client_email', email)
   return query.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
 })
 

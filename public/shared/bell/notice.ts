@@ -18,7 +18,8 @@ const nameOf = ({ client_name, client_email }: Notice): string =>
   client_name || localPart(client_email ?? '') || 'ללא שם'
 
 /** What a press on a notification opens. */
-export type Place = 'activity' | 'chat' | 'churn' | 'debts' | 'leads' | 'package' | 'profile' | 'workouts'
+export type Place =
+  'activity' | 'chat' | 'churn' | 'debts' | 'declaration' | 'leads' | 'package' | 'profile' | 'workouts'
 
 interface Words {
   title: unknown
@@ -61,6 +62,12 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     lines: [text(question)],
     place: 'chat',
     asks: is_waiting ? 'bad' : undefined,
+  }),
+
+  health_declaration: (name, { yes }) => ({
+    title: name,
+    lines: ['📝 תשובות "כן" בהצהרת הבריאות:', ...list(yes).map(text)],
+    place: 'declaration',
   }),
 
   renewal_due: (name, data) => ({

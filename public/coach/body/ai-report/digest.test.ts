@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { reportRequest } from './digest.ts'
 
-const dana = { name: 'דנה לוי', email: 'dana@example.test', goal: 'cut' }
+const dana = { name: 'דנה לוי', email: 'dana@example.test', goal: 'cut', injuries: [] }
 const set = (weight: string, reps: string) => ({ weight, reps, completed: true, set_type: 'working' })
 const checkins = [
   { week_date: '2026-12-06', energy_level: 7, sleep_quality: 6, motivation: null, adherence: 9 },
@@ -33,6 +33,20 @@ test('the AI gets the best set of each workout, and one line for each other kind
 משקל גוף: 12-01:66.2ק"ג
 צ'ק-אינים (1-10): 12-06 אנרגיה7 שינה6 מוטיבציה— היצמדות9
 כתוב את הדוח.`)
+})
+
+test('the AI judges the exercises done last, not those of an earlier plan, and knows the injuries', () => {
+  const workout = (log_date: string, plan: string) => ({
+    log_date,
+    exercises: [...Array(12).keys()].map((nth) => ({ name: `${plan} ${nth}`, sets: [set('60', '8')] })),
+    total_volume: null,
+  })
+  const workouts = [workout('2026-11-01', 'ישן'), workout('2026-12-01', 'חדש')]
+  const trainee = { ...dana, injuries: [{ note: 'ברך שמאל', by: 'client', at: '2026-12-01' }] }
+  const text = reportRequest(trainee, { workouts, weights: [], checkins })!.messages[0]!.content as string
+  expect(text.match(/^ישן \d+/gm)).toEqual(['ישן 9', 'ישן 10', 'ישן 11'])
+  expect(text.match(/^חדש \d+/gm)).toHaveLength(12)
+  expect(text).toContain('\n| ברך שמאל\n')
 })
 
 test('check-ins alone are not enough for a report', () => {

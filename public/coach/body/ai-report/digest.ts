@@ -3,6 +3,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { inOneLine } from '../../../../domain/prompt-data.ts'
+import { injuryLines } from '../../../../domain/training/injuries.ts'
 import { kilosOf, readExercises, repsOf } from '../../../../domain/training/logged-set.ts'
 import { strongestSet } from '../../../../domain/training/one-rep-max.ts'
 import { volumeOf } from '../../../../domain/training/volume.ts'
@@ -29,7 +30,7 @@ const SYSTEM = `אתה אנליסט כושר מקצועי שכותב דוח הת
 
 /** Returns the request for the AI. Null if there are only check-ins, which aren't enough for a report. */
 export function reportRequest(
-  trainee: Pick<Trainee, 'name' | 'email' | 'goal'>,
+  trainee: Pick<Trainee, 'name' | 'email' | 'goal' | 'injuries'>,
   { workouts, weights: weighIns, checkins }: Sixty,
 ): AiRequest | null {
   const weights = weighIns.filter(({ weight }) => weight)
@@ -46,12 +47,15 @@ export function reportRequest(
     `נפח אימון כולל לפי תאריך: ${volumes.join(', ') || 'אין'}`,
     `משקל גוף: ${scales.join(', ') || 'אין'}`,
     `צ'ק-אינים (1-10): ${checkins.map(checkinText).join(' | ') || 'אין'}`,
+    injuryLines(trainee.injuries),
     'כתוב את הדוח.',
-  ].join('\n')
+  ]
+    .filter(Boolean)
+    .join('\n')
   return { about: trainee.email, max_tokens: 900, system: SYSTEM, messages: [{ role: 'user', content }] }
 }
 
-/** Returns a line for each exercise, with the best set of each workout. */
+/** Returns a line for each of the exercises done last, with the best set of each workout. */
 function bestSets(workouts: Sixty['workouts']): string[] {
   const lines = new Map<string, string[]>()
   for (const { log_date, exercises } of workouts) {
@@ -59,10 +63,12 @@ function bestSets(workouts: Sixty['workouts']): string[] {
       const best = name && strongestSet(sets)?.set
       if (!best) continue
       const line = `${monthDay(log_date)} ${kilosOf(best.weight)}ק"ג×${repsOf(best.reps)}`
-      lines.set(name, [...(lines.get(name) ?? []), line])
+      const before = lines.get(name) ?? []
+      lines.delete(name) // moves the exercise to the end
+      lines.set(name, [...before, line])
     }
   }
-  return [...lines].slice(0, EXERCISES).map(([name, sets]) => `${inOneLine(name)}: ${sets.join(' → ')}`)
+  return [...lines].slice(-EXERCISES).map(([name, sets]) => `${inOneLine(name)}: ${sets.join(' → ')}`)
 }
 
 const checkinText = (week: Sixty['checkins'][number]) => {

@@ -1,6 +1,7 @@
 /** A mark in the card's header: whether the trainee has signed the health declaration. A press shows the document. */
-import { html, type TemplateResult } from 'lit-html'
-import { recordIn } from '../../../../domain/json.ts'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { declaredIn } from '../../../../domain/declared-health.ts'
+import { declarationSince } from '../../../../domain/health-declaration.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
@@ -36,24 +37,45 @@ function view(card: Card): TemplateResult {
   const known = papers.of(card)
   if (!known) return html`<span>📝 הצהרת בריאות: בודק...</span>`
   const [signed] = known
-  if (signed) {
-    const day = date(signed.signed_at)
-    const view = html`<button class="button small" @click=${() => viewSignedDoc(signed)}>צפה</button>`
-    return Object.values(recordIn(signed.answers)).includes('כן')
-      ? html`<span class="row"><span class="chip warn">📝 "כן" בהצהרת הבריאות · ${day}</span>${view}</span>`
-      : html`<span class="row">📝 הצהרת בריאות <b class="tone good">✓</b> נחתמה ${day} ${view}</span>`
-  }
+  const isMissing = !counts(card, signed)
   return html`
-    <span class="chip bad">📝 הצהרת בריאות ✗ לא נחתמה</span>
-    <button class="button small" @click=${press(() => sendDeclarationReminder(card))}>שלח תזכורת</button>`
+    ${signed ? signedDeclaration(signed, isMissing) : nothing}
+    ${
+      isMissing
+        ? html`
+      <span class="chip bad">📝 הצהרת בריאות ✗ לא נחתמה${signed ? ' מחדש' : ''}</span>
+      <button class="button small" @click=${press(() => sendDeclarationReminder(card))}>שלח תזכורת</button>`
+        : nothing
+    }`
 }
 
+type Paper = NonNullable<ReturnType<typeof papers.of>>[number]
+
+/** `isOld`: it no longer counts. What was declared then is still worth knowing. */
+function signedDeclaration(signed: Paper, isOld: boolean): TemplateResult {
+  const day = date(signed.signed_at)
+  const view = html`<button class="button small" @click=${() => viewSignedDoc(signed)}>צפה</button>`
+  if (declaredIn(signed.answers).length)
+    return html`<span class="row"><span class="chip plum">📝 "כן" בהצהרת הבריאות · ${day}</span>${view}</span>`
+  return isOld
+    ? html`<span class="row">📝 ההצהרה הקודמת: ${day} ${view}</span>`
+    : html`<span class="row">📝 הצהרת בריאות <b class="tone good">✓</b> נחתמה ${day} ${view}</span>`
+}
+
+/** Whether the trainee has signed since they came or came back. */
+const counts = ({ trainee }: Card, signed?: Paper): boolean =>
+  !!signed && new Date(signed.signed_at) >= declarationSince(trainee)
+
 /** Looks again whether the trainee has signed, while the card stays open. */
-export const followSignature = (card: Card): unknown => papers.of(card)?.length === 0 && papers.load(card)
+export function followSignature(card: Card): void {
+  const known = papers.of(card)
+  if (known && !counts(card, known[0])) void papers.load(card)
+}
 
 async function sendDeclarationReminder(card: Card): Promise<void> {
   if (!requireEdit()) return
   // The trainee may have signed since the card was opened, which then shows that.
-  if ((await papers.load(card))?.length !== 0) return
+  const known = await papers.load(card)
+  if (!known || counts(card, known[0])) return
   if (accepted(await notifyInChat(card.email, REMINDER))) toast('תזכורת נשלחה בצ׳אט ✓')
 }

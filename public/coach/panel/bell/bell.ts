@@ -121,6 +121,7 @@ function wayOn(notice: Notice, place: Place | undefined): (() => unknown) | null
   if (place === 'package' && panel.isStudioOwner) return () => openPunchCard(email)
   if (!place || !traineeOf(email)) return null
   if (place === 'churn') return () => (churnAlertOf(email) ? openChurnModal(email) : selectClient(email))
+  if (place === 'declaration') return () => selectClient(email) // the declaration is in the card's header
   if (place === 'workouts') return () => openFinishedWorkout(notice)
   return () => selectSection(email, place)
 }

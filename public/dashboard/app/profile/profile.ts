@@ -10,11 +10,14 @@ import { storeRow } from '../../../rows/latest.ts'
 import { mayStoreTarget } from '../../../shared/profile/target-question.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
+import { date } from '../../../ui/dates.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
 import { numberField, selectField, textField } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { openHealthDeclaration } from '../../body/declaration/sign.ts'
+import { declaration, isUnsigned } from '../../body/declaration/signed.ts'
 import { isSelfServe } from '../../coach.ts'
 import { app, changeOwnTrainee, type Trainee } from '../../state.ts'
 import { ACT_LEVELS, asStored, ENHANCE, goalsFor } from './fields.ts'
@@ -92,11 +95,27 @@ function view(form: Form): TemplateResult {
       <div class="wide">${choice('activity_level', 'רמת פעילות', ACT_LEVELS)}</div>
       <h3>תזונה</h3>
       ${number('target_calories', 'קלוריות יעד')} ${number('target_protein', 'חלבון יעד (גרם)')}
+      <h3>בריאות</h3>
+      <div class="wide">${declarationRow()}</div>
       <footer class="wide">
         ${form.status[0] ? status(...form.status) : nothing}
         <button class="button main tall wide">שמור</button>
       </footer>
     </form>`
+}
+
+function declarationRow(): TemplateResult {
+  const isMissing = isUnsigned()
+  const [signed] = declaration.of(app) ?? []
+  const last = signed ? `נחתמה ב-${date(signed.signed_at)}. ` : ''
+  return html`
+    <div class="row">
+      <p class="grow">
+        📝 הצהרת בריאות<br>
+        <small class="quiet">${isMissing ? 'עוד לא נחתמה.' : `${last}משהו השתנה? עדכן וחתום מחדש.`}</small>
+      </p>
+      <button type="button" class="button" @click=${openHealthDeclaration}>${isMissing ? '✍️ לחתימה' : 'עדכן'}</button>
+    </div>`
 }
 
 async function saveProfile(form: Form): Promise<void> {

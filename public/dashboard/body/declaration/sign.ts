@@ -1,15 +1,20 @@
-/** The form for the health declaration: eight questions, the trainee's name and signature. */
+/**
+ * The form for the health declaration: eight questions, the trainee's name and signature. To report a change, the trainee
+ * signs again, and begins with the last answers.
+ */
 import { html, type TemplateResult } from 'lit-html'
 import { ref } from 'lit-html/directives/ref.js'
 import { HEALTH_QUESTIONS } from '../../../../domain/health-declaration.ts'
+import { recordIn } from '../../../../domain/json.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
-import { update } from '../../../ui/draw.ts'
+import { changed, update } from '../../../ui/draw.ts'
 import { textField } from '../../../ui/field.ts'
+import { skeleton } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { choice } from '../../../ui/tabs.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -24,7 +29,11 @@ const ANSWERS = [
   ['לא', 'לא'],
 ] as const
 
+type Signed = NonNullable<ReturnType<typeof declaration.of>>[number]
+
 interface Paper {
+  /** When the declaration was signed whose answers the form began with. */
+  follows?: string
   answers: Record<string, string>
   name: string
   idNumber: string
@@ -35,24 +44,46 @@ interface Paper {
 /** Kept when the form is closed, until it is signed. Only the signature has to be drawn again. */
 let unsigned: Paper | null = null
 
-const newPaper = (): Paper => ({
-  answers: Object.fromEntries(HEALTH_QUESTIONS.map((question) => [question, 'לא'])),
-  name: app.clientData?.name ?? '',
-  idNumber: '',
-  signature: new Signature(),
-  isSaving: false,
-})
+function newPaper(last?: Signed): Paper {
+  const before = recordIn(last?.answers)
+  return {
+    follows: last?.signed_at,
+    answers: Object.fromEntries(
+      HEALTH_QUESTIONS.map((question) => [question, before[question] === 'כן' ? 'כן' : 'לא']),
+    ),
+    name: app.clientData?.name || last?.full_name || '',
+    idNumber: last?.id_number ?? '',
+    signature: new Signature(),
+    isSaving: false,
+  }
+}
+
+/** Returns the form as it was left, unless the trainee has signed on another device since. */
+function paperAfter([last]: readonly Signed[]): Paper {
+  if (unsigned?.follows !== last?.signed_at) unsigned = null
+  unsigned ??= newPaper(last)
+  return unsigned
+}
 
 export function openHealthDeclaration(): void {
-  unsigned ??= newPaper()
-  const paper = unsigned
+  let paper: Paper | undefined
+  // Another device may have changed the answers since the app was opened.
+  let isChecked = false
+  void declaration.load(app).then(() => {
+    isChecked = true
+    changed()
+  })
+  const form = (signed: readonly Signed[]) => {
+    paper ??= paperAfter(signed)
+    return view(paper, () => dialog)
+  }
   const dialog = openSheet(
     {
       title: '📝 הצהרת בריאות',
       note: 'סמן את התשובה הנכונה עבורך על כל שאלה',
-      mayClose: () => !paper.signature.isDrawn || ask('לסגור בלי לשמור את החתימה?', { danger: true }),
+      mayClose: () => !paper?.signature.isDrawn || ask('לסגור בלי לשמור את החתימה?', { danger: true }),
     },
-    () => view(paper, () => dialog),
+    () => (isChecked ? declaration.view(app, 'ההצהרה הקודמת לא נטענה', form) : skeleton(8)),
   )
 }
 
@@ -117,7 +148,9 @@ async function submitHealthDeclaration(paper: Paper, dialog: Dialog): Promise<vo
     user_agent: navigator.userAgent.slice(0, 200),
   }
   update(paper, { isSaving: true })
-  const answer = await once(sb.from('signed_documents').insert(signed).returning('signed_at'))
+  const answer = await once(
+    sb.from('signed_documents').insert(signed).returning('signed_at,answers,full_name,id_number'),
+  )
   update(paper, { isSaving: false })
   if (!succeeded(answer, 'ההצהרה לא נשמרה', 'שגיאה בשמירה')) return
   unsigned = null

@@ -1,6 +1,8 @@
 /** Advises which exercises to avoid: the AI compares the trainee's injuries with the exercises of the plan. */
 import { html, type TemplateResult } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
+import { declaredIn } from '../../../../domain/declared-health.ts'
 import {
   type AiAnswer,
   AiRefusal,
@@ -17,6 +19,7 @@ import { contentIsLocked } from '../../app/coaching/period.ts'
 import type { AppSection } from '../../parts.ts'
 import { plan, trainingPlanLocal } from '../../read.ts'
 import { app } from '../../state.ts'
+import { declaration } from '../declaration/signed.ts'
 
 const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציעות של מתאמן ורשימת תרגילים בתוכנית שלו, החזר בעברית קצר וברור:
 🚫 להימנע: תרגילים מהרשימה שעלולים להחמיר את הפציעה (עם סיבה במילה-שתיים)
@@ -28,11 +31,14 @@ const MOST_EXERCISES = 40
 /** How long to wait for the AI, in seconds. */
 const TIMEOUT = 90
 
-/** Kept while the page is open. The AI is asked automatically once, and again after each newly reported injury. */
+/**
+ * Kept while the page is open. The AI is asked automatically once, and again when the injuries, the plan's exercises or the
+ * health declaration change: what the advice doesn't name counts as safe.
+ */
 const guide = {
   state: 'unasked' as 'unasked' | 'asking' | 'answered' | 'failed',
-  /** The injuries that the answer refers to. */
-  notes: '',
+  /** The facts that the last answer or failure refers to. */
+  facts: '',
   /** After a failure, why trying again would not help. */
   answer: '',
 }
@@ -46,7 +52,10 @@ export const injurySection: AppSection = {
       : null,
 }
 
-const view = (): TemplateResult => html`
+/** Other facts render a new section, which asks again once it is near. */
+const view = (): TemplateResult => html`${keyed(factsNow(), card())}`
+
+const card = (): TemplateResult => html`
   <section id="injury-ai-section" class="card" ${ref(plan.of(app) ? askWhenNear : undefined)}>
     <header class="row">
       <h2 class="grow">🩹 הנחיות אימון לפי הפציעות שלך</h2>
@@ -60,8 +69,9 @@ const view = (): TemplateResult => html`
 
 function body(): TemplateResult {
   if (!notesOf()) return html`<p class="quiet">אין פציעות מדווחות.</p>`
-  if (guide.state === 'failed') return status(guide.answer || 'שגיאה בניתוח — נסה שוב', 'err')
-  if (guide.state === 'answered') return html`<p class="lines" dir="auto">${guide.answer}</p>`
+  const isCurrent = guide.facts === factsNow()
+  if (guide.state === 'failed' && isCurrent) return status(guide.answer || 'שגיאה בניתוח — נסה שוב', 'err')
+  if (guide.state === 'answered' && isCurrent) return html`<p class="lines" dir="auto">${guide.answer}</p>`
   return status('🤖 מנתח את הפציעות מול התרגילים שלך...', 'busy')
 }
 
@@ -77,23 +87,31 @@ const notesOf = (): string =>
     .filter(Boolean)
     .join('; ')
 
-export async function injuryGuidance(force = false): Promise<void> {
-  const notes = notesOf()
-  // Without the plan, the advice couldn't name the trainee's exercises.
-  if (!notes || guide.state === 'asking' || !plan.of(app)) return
-  if (guide.state === 'answered' && guide.notes === notes && !force) return
-  update(guide, { state: 'asking' })
-  try {
-    update(guide, { state: 'answered', notes, answer: await ask(notes) })
-  } catch (error) {
-    update(guide, { state: 'failed', answer: error instanceof AiRefusal ? error.message : '' })
-  }
-}
-
-async function ask(notes: string): Promise<string> {
+function questionNow(): string {
   const names = trainingPlanLocal().flatMap(({ exercises }) => exercises?.map(({ name }) => name) ?? [])
   const exercises = [...new Set(names)].filter(Boolean).slice(0, MOST_EXERCISES)
-  const content = `פציעות: ${notes}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
+  return `פציעות: ${notesOf()}\nתרגילים בתוכנית: ${exercises.join(', ') || 'לא הוגדרה תוכנית'}`
+}
+
+/** The declaration isn't part of the question: it is sent with each request to the AI. */
+const factsNow = (): string => [questionNow(), ...declaredIn(declaration.of(app)?.[0]?.answers)].join('\n')
+
+export async function injuryGuidance(force = false): Promise<void> {
+  // Without the plan, the advice couldn't name the trainee's exercises.
+  if (!notesOf() || guide.state === 'asking' || !plan.of(app)) return
+  const facts = factsNow()
+  if (guide.state === 'answered' && guide.facts === facts && !force) return
+  update(guide, { state: 'asking' })
+  try {
+    update(guide, { state: 'answered', facts, answer: await ask(questionNow()) })
+  } catch (error) {
+    update(guide, { state: 'failed', facts, answer: error instanceof AiRefusal ? error.message : '' })
+  }
+  // Something has changed while the AI was answering.
+  if (factsNow() !== facts) await injuryGuidance()
+}
+
+async function ask(content: string): Promise<string> {
   const messages = [{ role: 'user' as const, content }]
   const response = await sendToAi(
     { about: app.currentEmail, max_tokens: 600, system: SYSTEM, messages },
