@@ -6,7 +6,7 @@ const word = (words: string) => new RegExp(`(?<!\\p{L})[וש]?(?:${words})(?!\\p
 const FORBIDS = word(
   'לא|אל(?= ת)|בלי|ללא|אין|איננ[ויה]|אי[- ]אפשר|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|נמנע(?:ת|ים)?|להימנע|במקום|no|not|without',
 )
-const IS_OVER = word('סיי?מ(?:ה|ו|תי|נו|ת)|סיים|סיימנו|אחרי|לאחר|הפסיק(?:ה|ו)?|after')
+const IS_OVER = word('סיי?מ(?:ה|ו|תי|נו|ת)|סיים|סיימנו|נגמר(?:ה|ו)?|גמר(?:ה|נו|ו)?|אחרי|לאחר|הפסיק(?:ה|ו)?|after')
 
 /** A comma or point between digits belongs to a number. "אלא" and "עכשיו" begin a new clause without one. */
 const BETWEEN = /[;!?\n]+|[.,](?!\d)|(?<!\p{L})(?=(?:אבל|אלא|ועכשיו|עכשיו)(?!\p{L}))/u

@@ -49,7 +49,7 @@ const CALORIES = new RegExp(
 )
 /** The end of a clause that changes them: "תעלה ל-1,900". The calories may be named only before it. */
 const CHANGED = new RegExp(
-  `(?:(?<!\\p{L})(?:(?:ת|נ|ל|לה)?(?:על[הי]|עלות|רד|רדת|וריד|חזור|גיע)י?|מ${NUMBER}(?:${UNIT})?)(?: אות[הו])? ל|(?<!\\p{L})(?:תן|תני|אלא) )${NUMBER}(?:${UNIT})?${A_DAY}`,
+  `(?:(?<!\\p{L})(?:(?:ת|נ|ל|לה)?(?:על[הי]|עלות|רד|רדת|וריד|פחית|גדיל|חזור|גיע)י?|מ${NUMBER}(?:${UNIT})?)(?: אות[הו])? ל|(?<!\\p{L})(?:תן|תני|אלא)(?: ל[והי])? )${NUMBER}(?:${UNIT})?${A_DAY}`,
   'iu',
 )
 /** "1,400 קלוריות, זה מעט מדי" */
