@@ -1,5 +1,6 @@
-/** The words for a trainee's goal in AI prompts. */
+/** The words for a trainee's goal, in AI prompts and in the requests that people type. */
 import { lookUp } from './json.ts'
+import { wishesIn } from './request-clauses.ts'
 
 const GOAL_WORDS: Readonly<Record<string, string>> = {
   cut: 'חיטוב',
@@ -10,3 +11,17 @@ const GOAL_WORDS: Readonly<Record<string, string>> = {
 
 /** Returns the word for a stored goal, or the goal itself when it has none. */
 export const goalWord = (goal: string): string => lookUp(GOAL_WORDS, goal) ?? goal
+
+const KILOS = String.raw`[^,.\n]*(?:משקל|קילו|ק["״]ג|שומן)`
+const GOALS: [words: RegExp, goal: string][] = [
+  [/ריקומפ/, 'recomp'],
+  [new RegExp(`חיטוב|חטוב|חטב|הרזיה|רזות|דיאטה(?! [א-ת])|(?:לרדת|ירידה|להוריד|הורדת)${KILOS}`), 'cut'],
+  [new RegExp(`מסה|מסת שריר|(?:לעלות|עלייה|העלאת)${KILOS}`), 'mass'],
+]
+
+/** Returns the only goal that the request asks for, such as "cut", or else an empty text. */
+export function goalAsked(request: string): string {
+  const wishes = wishesIn(request)
+  const named = GOALS.filter(([words]) => words.test(wishes))
+  return named.length === 1 ? named[0]![1] : ''
+}

@@ -4,9 +4,11 @@
 const word = (words: string) => new RegExp(`(?<!\\p{L})[וש]?(?:${words})(?!\\p{L})`, 'iu')
 
 const FORBIDS = word(
-  'לא|אל(?= ת)|בלי|ללא|אין|איננ[ויה]|אי[- ]אפשר|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|נמנע(?:ת|ים)?|להימנע|במקום|no|not|without',
+  'לא(?! (?:לשכוח|תשכח|לוותר|פחות|רק))|אל(?= ת)|בלי|ללא|אין|איננ[ויה]|אי[- ]אפשר|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|נמנע(?:ת|ים)?|להימנע|במקום|no|not|without',
 )
-const IS_OVER = word('סיי?מ(?:ה|ו|תי|נו|ת)|סיים|סיימנו|נגמר(?:ה|ו)?|גמר(?:ה|נו|ו)?|אחרי|לאחר|הפסיק(?:ה|ו)?|after')
+const IS_OVER = word(
+  'סיי?מ(?:ה|ו|תי|נו|ת)|סיים|סיימנו|נגמר(?:ה|ו)?|גמר(?:ה|נו|ו)?|אחרי|לאחר|הפסיק(?:ה|ו)?|after',
+)
 
 /** A comma or point between digits belongs to a number. "אלא" and "עכשיו" begin a new clause without one. */
 const BETWEEN = /[;!?\n]+|[.,](?!\d)|(?<!\p{L})(?=(?:אבל|אלא|ועכשיו|עכשיו)(?!\p{L}))/u
@@ -23,8 +25,10 @@ export const wishesIn = (request: string): string =>
     .filter((clause) => !FORBIDS.test(clause) && !IS_OVER.test(clause))
     .join('\n')
 
-/** Returns the clauses that forbid something, a line each. */
-export const refusalsIn = (request: string): string =>
+export const isRefusal = (clause: string): boolean => FORBIDS.test(clause)
+
+/** Returns what the request forbids, in its own words: "בלי קפיצות ובלי ריצה" is two refusals. */
+export const refusalsIn = (request: string): string[] =>
   clausesIn(request)
-    .filter((clause) => FORBIDS.test(clause))
-    .join('\n')
+    .flatMap((clause) => clause.split(/\s+ו(?=(?:בלי|ללא|לא|אין|אסור)(?!\p{L}))/u))
+    .filter(isRefusal)

@@ -57,7 +57,9 @@ test('a plan for five workouts a week has five days of known exercises and a sup
   await openBuilder(panel)
   await panel.getByLabel('אימונים בשבוע').selectOption('5')
   await askFor(panel, 'מסה, חדר כושר מלא')
-  await expect(status(panel)).toHaveText('✓ 5 ימי אימון נבנו — כל התרגילים זוהו ✓')
+  await expect(status(panel)).toHaveText(
+    'זוהתה בקשה לתוכנית חדשה — מסה ✓ 5 ימי אימון נבנו — כל התרגילים זוהו ✓',
+  )
   expect(await creditsOf(sql)).toBe(before - 100)
   expect(await planOf(sql, 'noam@example.test')).toHaveLength(4)
 

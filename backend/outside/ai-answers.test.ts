@@ -16,7 +16,6 @@ import { exercisesFrom, exercisesPrompt } from '../../domain/training/exercise-c
 import { baseLibrary } from '../../domain/training/exercise-library.ts'
 import { buildExerciseList, buildPlanPrompt } from '../../domain/training/plan-prompt.ts'
 import { planPickerLine } from '../../domain/training/plan-request.ts'
-import { linkSupersetsFromNotes } from '../../domain/training/supersets.ts'
 import { foodsIn } from './ai/foods.ts'
 import type { Spoil } from './ai/spoil.ts'
 import { aiAnswer } from './ai-answers.ts'
@@ -170,15 +169,23 @@ const planRequest = (workouts: number) =>
   })
 
 test.each([2, 5, 6])(
-  'a plan has %i days of allowed exercises, and mentions one superset in a note',
+  'a plan says what was understood, and has %i days of allowed exercises with one superset',
   async (count) => {
-    const days = JSON.parse(await ask(planRequest(count)))
-    const names = days.flatMap((day: { exercises: { name: string }[] }) =>
-      day.exercises.map(({ name }) => name),
-    )
+    const [understood, ...days] = JSON.parse(await ask(planRequest(count)))
+    expect(understood).toEqual({
+      understood: 'plan',
+      goal: 'mass',
+      powerlifting: false,
+      split: 'method',
+      avoid: [],
+    })
+    const exercisesOf = (day: { exercises: { name: string; linked_next: boolean }[] }) => day.exercises
+    const names = days.flatMap(exercisesOf).map(({ name }: { name: string }) => name)
     expect([days.length, new Set(names).size]).toEqual([count, names.length])
     expect(names.filter((name: string) => !exercises.some((known) => known.name === name))).toEqual([])
-    expect(linkSupersetsFromNotes(days)).toBe(1)
+    expect(
+      days.flatMap(exercisesOf).filter((exercise: { linked_next: boolean }) => exercise.linked_next),
+    ).toHaveLength(1)
   },
 )
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { caloriesWritten, goalAsked, understoodIn, understoodWords } from './menu-request.ts'
+import { goalAsked } from '../goal.ts'
+import { caloriesWritten, understoodIn, understoodWords } from './menu-request.ts'
 
 const card = { calories: 2230, protein: 160, carbs: 240, fat: 70 }
 

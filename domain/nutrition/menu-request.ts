@@ -1,8 +1,8 @@
 /** What a written request for a menu means. The AI says it at the beginning of its answer. */
-import { goalWord } from '../goal.ts'
+import { goalAsked, goalWord } from '../goal.ts'
 import { numbersIn, recordIn, textOf } from '../json.ts'
 import { number } from '../numbers.ts'
-import { clausesIn, wishesIn } from '../request-clauses.ts'
+import { clausesIn } from '../request-clauses.ts'
 import { DAY_KINDS, onDay } from './menu.ts'
 import { menuGoalOf } from './menu-goal.ts'
 import { isEdible, type Targets } from './targets.ts'
@@ -84,18 +84,4 @@ export function understoodWords({ kind, targets, goal }: Understood): string {
     fat && `שומן ${fat}`,
   ].filter(Boolean)
   return kind === 'menu' || !named.length ? WORDS[kind] : `${WORDS[kind]} — ${named.join(', ')}`
-}
-
-const KILOS = String.raw`[^,.\n]*(?:משקל|קילו|ק["״]ג|שומן)`
-const GOALS: [words: RegExp, goal: string][] = [
-  [/ריקומפ/, 'recomp'],
-  [new RegExp(`חיטוב|חטוב|חטב|הרזיה|רזות|דיאטה(?! [א-ת])|(?:לרדת|ירידה|להוריד|הורדת)${KILOS}`), 'cut'],
-  [new RegExp(`מסה|מסת שריר|(?:לעלות|עלייה|העלאת)${KILOS}`), 'mass'],
-]
-
-/** Returns the only goal that the request asks for, a key of `MENU_GOALS`, or else an empty text. */
-export function goalAsked(request: string): string {
-  const wishes = wishesIn(request)
-  const named = GOALS.filter(([words]) => words.test(wishes))
-  return named.length === 1 ? named[0]![1] : ''
 }

@@ -18,7 +18,7 @@ test('a value may have either of its two keys, and videos and cues come from the
           {
             name: 'לחיצת חזה',
             sets_reps: '2×8-12',
-            notes: 'סופרסט עם הבא, שליטה מלאה',
+            notes: 'לא בסופר-סט, שליטה מלאה',
             demo_ex_id: 99,
             tags: ['חזה'],
             video_url: 'https://evil.test',
@@ -44,8 +44,8 @@ test('a value may have either of its two keys, and videos and cues come from the
     video_url: 'press.mp4',
     demo_ex_id: 1,
     cues: 'לאט',
-    linked_next: true,
-    description: 'שליטה מלאה',
+    linked_next: false, // only the AI's own mark joins exercises, not a word in a note
+    description: 'לא בסופר-סט, שליטה מלאה',
   })
   expect(press!.sets).toHaveLength(2)
   expect(press).not.toHaveProperty('tags')

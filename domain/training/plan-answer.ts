@@ -7,7 +7,7 @@ import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { findLibraryMatch, nameWords } from './exercise-match.ts'
 import { cuesOf } from './exercise-media.ts'
 import { type Day, type Exercise, openDays, type StoredDay, type StoredExercise } from './plan.ts'
-import { linkSupersetsFromNotes } from './supersets.ts'
+import { cutLongGroups } from './supersets.ts'
 
 type Library = readonly LibraryExercise[]
 
@@ -23,7 +23,7 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
     muscles: Array.isArray(day.muscles) ? day.muscles.filter((muscle) => typeof muscle === 'string') : [],
     exercises: answeredRecords(day.exercises),
   }))
-  linkSupersetsFromNotes(stored)
+  for (const { exercises } of stored) cutLongGroups(exercises)
   const unknown: string[] = []
   // Accept only video addresses from the library. The AI reads texts and photos of other people, which could contain
   // a malicious link.

@@ -81,5 +81,5 @@ test('the trainee’s injuries are the last word, also after the rules for power
   const injuries = [{ note: 'כאב בכתף\nשמאל', by: 'client' }, { note: ' ' }, 'x', { note: 'ברך' }]
   const prompt = buildPlanPrompt({ isForPowerlifting: true, health: injuryLines(injuries) })
   expect(prompt).toMatch(/\nפציעות ומגבלות .+\n.+\n\| כאב בכתף שמאל\n\| ברך$/)
-  expect(buildPlanPrompt({ health: injuryLines(null) })).not.toContain('הבריאות של המתאמן')
+  expect(buildPlanPrompt({ health: injuryLines(null) })).not.toContain('## לפני הכול')
 })

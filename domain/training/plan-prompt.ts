@@ -6,6 +6,7 @@ import {
   FILE_RULES,
   IRON_RULES,
   POWERLIFTING_RULES,
+  UNDERSTOOD_RULES,
   WEEK_RULES,
 } from './plan-method.ts'
 
@@ -14,7 +15,7 @@ interface PlanPromptInput {
   prompt?: string
   /** From `planPickerLine`. */
   pickerLine?: string
-  /** From `templateSection`, unless the request has its own structure. A file has one too. */
+  /** From `templateSection`. Left out for a file, which has its own structure. */
   templateSection?: string
   /** From `buildExerciseList`. */
   exerciseList?: string
@@ -40,6 +41,7 @@ export const buildPlanPrompt = ({
     'אתה מערכת בניית תוכניות האימון של הפלטפורמה. בנה אך ורק לפי השיטה שלה, שכתובה כאן, ולא לפי שיטות כושר כלליות.',
     `## הבקשה\n"${prompt}"`,
     `## מה שנבחר — גובר על כל ניחוש מתוך הטקסט\n${pickerLine}`,
+    UNDERSTOOD_RULES,
     hasFile ? FILE_RULES : templateSection,
     IRON_RULES,
     isForPowerlifting ? POWERLIFTING_RULES : '',
@@ -53,9 +55,10 @@ export const buildPlanPrompt = ({
     .filter(Boolean)
     .join('\n\n')
 
-/** Returns the section with the coach's default template, for requests without their own structure. */
+/** Returns the section with the coach's default week. The AI leaves it aside if the request describes another one. */
 export const templateSection = (template: string): string =>
-  `## תבנית ברירת מחדל — חובה לפעול לפיה:\n${template}\nהבקשה נוקבת במספר ימים אחר — מספר הימים לפי הבקשה, בסגנון התבנית.`
+  `## תבנית ברירת מחדל — חובה לפעול לפיה:\n${template}\nהבקשה נוקבת במספר ימים אחר — מספר הימים לפי הבקשה, בסגנון התבנית.
+הבקשה עצמה מתארת איך השבוע מתחלק — החלוקה שלה במקום התבנית. יום שבו אי אפשר להתאמן אינו חלוקה.`
 
 /** Words that ask for a muscle group. They also match inside other words: "מתח" matches "מתחילים". */
 const PROMPT_GROUP_HINTS: Readonly<Record<string, readonly string[]>> = {

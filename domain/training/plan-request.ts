@@ -74,4 +74,5 @@ const POWERLIFTING = /פאוור ?ליפט|power ?lift|כוח מי?רבי|1 ?rm|
 
 /** Tells whether to use the powerlifting rules, by the words of the request, or else by the trainee's goal. */
 export const isPowerlifting = (goal: string | null, request: string): boolean =>
-  POWERLIFTING.test(wishesIn(request)) || (goal === 'powerlifting' && !POWERLIFTING.test(refusalsIn(request)))
+  POWERLIFTING.test(wishesIn(request)) ||
+  (goal === 'powerlifting' && !refusalsIn(request).some((refusal) => POWERLIFTING.test(refusal)))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  linkSupersetsFromNotes,
+  cutLongGroups,
   mayLink,
   supersetGroups,
   withExerciseBack,
@@ -61,16 +61,8 @@ test.each([
   expect(mayLink(day(exercises), index)).toBe(may)
 })
 
-test('superset words in notes become links of at most three exercises', () => {
-  const notes = ['סופר-סט עם הבא, מרפקים צמודים', 'Super Set', 'טריפלסט; לאט', 'tri set. נשימה', 'סופר סט']
-  const exercises = notes.map((note) => ({ notes: note, linked_next: false }))
-  expect(linkSupersetsFromNotes([{ exercises }, {}])).toBe(4)
-  expect(exercises.map((exercise) => exercise.linked_next)).toEqual([true, true, false, true, false])
-  expect(exercises.map((exercise) => exercise.notes)).toEqual([
-    'מרפקים צמודים',
-    '',
-    'לאט',
-    'נשימה',
-    'סופר סט',
-  ])
+test('longer groups of the AI end after three exercises', () => {
+  const exercises = day('A+B+C+D+E')
+  cutLongGroups(exercises)
+  expect(written(exercises)).toBe('A+B+C D+E')
 })

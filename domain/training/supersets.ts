@@ -75,40 +75,10 @@ export const withNewExercise = <E extends Linked>(exercises: readonly E[], added
   added,
 ]
 
-const SUPERSET_RE = /סופר[ -]?סט|טריפל[ -]?סט|super ?set|tri ?set/i
+export const SUPERSET = /סופר[ -]?סט|טריפל[ -]?סט|super ?set|tri ?set/i
 
-interface DayWithNotes {
-  exercises?: (Linked & { notes?: string | null })[] | null
-}
-
-/**
- * Links exercises whose notes mention a superset, because the AI writes supersets only there. Changes `days` in place
- * and removes the words from the notes. Returns the number of links, counted before groups are cut to `MAX_GROUP`.
- */
-export function linkSupersetsFromNotes(days: readonly DayWithNotes[]): number {
-  let linked = 0
-  for (const { exercises } of days) {
-    if (!Array.isArray(exercises)) continue
-    for (const exercise of exercises.slice(0, -1)) {
-      if (exercise.linked_next || !SUPERSET_RE.test(exercise.notes ?? '')) continue
-      exercise.linked_next = true
-      exercise.notes = withoutSupersetWords(exercise.notes!)
-      linked++
-    }
-    cutLongGroups(exercises)
-  }
-  return linked
-}
-
-const withoutSupersetWords = (note: string) =>
-  note
-    .split(/[.,;·|\r\n]/)
-    .filter((fragment) => !SUPERSET_RE.test(fragment))
-    .join(', ')
-    .replace(/\s+/g, ' ')
-    .replace(/^[\s,]+|[\s,]+$/g, '')
-
-function cutLongGroups(exercises: Linked[]) {
+/** Ends groups that the AI made longer than `MAX_GROUP`. Changes the exercises in place. */
+export function cutLongGroups(exercises: Linked[]): void {
   let run = 0
   for (const exercise of exercises) {
     run = exercise.linked_next ? run + 1 : 0

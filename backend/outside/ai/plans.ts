@@ -1,4 +1,5 @@
 /** Stands in for the AI that builds training plans: from a request, or from body photos, which it can't see. */
+import { readUnderstoodPlan } from '../../../domain/training/plan-understood.ts'
 import type { Kind } from './request.ts'
 
 interface Exercise {
@@ -70,21 +71,34 @@ function workoutsIn(text: string): number {
   return Number((chosen ?? asked ?? usual)?.[1] ?? 3)
 }
 
+/** Understands only the words that the product knows, too. */
+function understoodIn(text: string, hasFile: boolean): object {
+  const { understood } = readUnderstoodPlan([], {
+    request: /^## הבקשה\n"(.*?)"\n\n/ms.exec(text)?.[1] ?? '',
+    isForPowerlifting: text.includes('\nPL-1'),
+    hasTemplate: text.includes('\n## תבנית ברירת מחדל'),
+    hasFile,
+  })
+  const { isForPowerlifting: powerlifting, ...others } = understood
+  return { understood: 'plan', powerlifting, ...others }
+}
+
 export const plan: Kind = {
   of: 'plan',
   begins: 'אתה מערכת בניית תוכניות האימון של הפלטפורמה',
   answer({ text, hasFile }) {
     const week = WEEK.slice(0, hasFile ? 2 : workoutsIn(text))
-    return exercisesFor(week, exercisesIn(text)).map((names, day) => ({
+    const days = exercisesFor(week, exercisesIn(text)).map((names, day) => ({
       day: `${hasFile && !day ? 'מתוך הקובץ המצורף — ' : ''}יום ${LETTERS[day]}׳ — ${week[day]}`,
       muscles: DAYS[week[day]!].muscles,
       exercises: names.map((name, index) => ({
         name,
         sets_reps: index ? '4×12-20' : '5×20/15/12/10/8',
-        // Models do this although they were told not to.
-        notes: !day && index === 1 ? 'טווח תנועה מלא, סופר-סט עם התרגיל הבא' : '',
+        notes: index ? '' : 'טווח תנועה מלא',
+        linked_next: !day && index === 1,
       })),
     }))
+    return [understoodIn(text, hasFile), ...days]
   },
 }
 

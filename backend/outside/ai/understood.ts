@@ -2,10 +2,11 @@
  * Stands in for the AI that understands a request for a menu: what kind it is, and which targets it names, and
  * what the trainee doesn't eat.
  */
+import { goalAsked } from '../../../domain/goal.ts'
 import { avoidedAfter } from '../../../domain/nutrition/avoided-words.ts'
 import { energyOf } from '../../../domain/nutrition/macro-score.ts'
 import { MACROS, type Values } from '../../../domain/nutrition/menu.ts'
-import { caloriesWritten, goalAsked } from '../../../domain/nutrition/menu-request.ts'
+import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
 import { foodsIn } from './foods.ts'
 
 interface Understood {

@@ -10,6 +10,11 @@ import {
   PLAN_TOKENS,
   templateSection,
 } from '../../../domain/training/plan-prompt.ts'
+import {
+  readUnderstoodPlan,
+  understoodPlanWords,
+  withoutForbidden,
+} from '../../../domain/training/plan-understood.ts'
 import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
 import { buildList } from '../ask-for-list.ts'
 import { newConsoleExercise, toEditorDays } from './stored-days.ts'
@@ -19,17 +24,25 @@ interface Question {
   about: string
   request: string
   pickerLine: string
-  /** The default week. Empty if the request describes its own. */
+  /** The default week. The AI follows it unless the request describes another one. */
   template: string
   /** The trainee's injuries and declared illnesses. */
   health: string
   files: readonly Attachment[]
 }
 
+interface AnsweredPlan {
+  days: Day[]
+  /** Names of the exercises that were removed because the request forbids them. */
+  removed: string[]
+  /** Line that says what the AI has understood of the request. */
+  understood: string
+}
+
 export async function buildPlan(
   { about, request, pickerLine, template, health, files }: Question,
   names: readonly LibraryExercise[],
-): Promise<Day[]> {
+): Promise<AnsweredPlan> {
   const prompt = buildPlanPrompt({
     prompt: request,
     pickerLine,
@@ -38,7 +51,12 @@ export async function buildPlan(
     hasFile: files.length > 0,
     health,
   })
-  return daysOf(await buildList(about, withFiles(prompt, files), 'תוכנית ריקה', PLAN_TOKENS), request)
+  const answer = await buildList(about, withFiles(prompt, files), 'תוכנית ריקה', PLAN_TOKENS)
+  const asked = { request, isForPowerlifting: false, hasTemplate: !!template, hasFile: files.length > 0 }
+  const { understood, days } = readUnderstoodPlan(answer, asked)
+  const kept = withoutForbidden(daysOf(days, request), understood.avoid, names)
+  if (!kept.days.length) throw new Error('תוכנית ריקה')
+  return { ...kept, understood: understoodPlanWords(understood) }
 }
 
 /**

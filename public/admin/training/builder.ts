@@ -5,11 +5,11 @@ import { html, type TemplateResult } from 'lit-html'
 import { counted } from '../../../domain/numbers.ts'
 import { injuryLines } from '../../../domain/training/injuries.ts'
 import type { Day } from '../../../domain/training/plan.ts'
-import { hasCustomStructure, planPickerLine } from '../../../domain/training/plan-request.ts'
+import { planPickerLine } from '../../../domain/training/plan-request.ts'
 import type { Build } from '../../shared/ai/builds.ts'
 import { buildFrom, isUnsent, showMessageIn } from '../../shared/ai/request-box.ts'
 import { planBuilder } from '../../shared/plan-builder/box.ts'
-import { newPlanRequest } from '../../shared/plan-builder/build.ts'
+import { missingIn, newPlanRequest } from '../../shared/plan-builder/build.ts'
 import { defaultTemplate, isTemplateUnsaved, templateBox } from '../../shared/plan-builder/template.ts'
 import { changePlan } from '../../shared/training-editor/plan.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -64,7 +64,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
     request,
     files,
     pickerLine: planPickerLine(workouts, focus, traineeRow.of(card) ?? undefined),
-    template: hasCustomStructure(request) ? '' : defaultTemplate(),
+    template: defaultTemplate(),
     health: injuryLines(traineeRow.of(card)?.injuries),
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
@@ -78,9 +78,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
   })
   if (!built) return
   if (built.error !== null) return builtPlans.tell(card, `שגיאה: ${built.error}`, 'err')
-  builtPlans.bring(
-    card,
-    built.result,
-    `✓ ${counted(built.result.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — בדוק ושמור`,
-  )
+  const { days, understood, removed } = built.result
+  const done = `✓ ${counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — בדוק ושמור`
+  builtPlans.bring(card, days, [understood, done, ...missingIn({ removed, isCut: false })].join('\n'))
 }

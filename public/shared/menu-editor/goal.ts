@@ -1,8 +1,9 @@
 /** The goal that the AI builds a menu for. Choosing one never changes the goal on the trainee's card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { adviceOnMenu } from '../../../domain/fat-loss.ts'
+import { goalAsked } from '../../../domain/goal.ts'
 import { goalHint, MENU_GOALS, menuGoalOf } from '../../../domain/nutrition/menu-goal.ts'
-import { caloriesWritten, goalAsked } from '../../../domain/nutrition/menu-request.ts'
+import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
 import { choice } from '../../ui/tabs.ts'
 import { type EditedMenu, setOpen } from './menu.ts'
 

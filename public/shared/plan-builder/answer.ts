@@ -8,6 +8,11 @@ import {
   PLAN_TOKENS,
   templateSection,
 } from '../../../domain/training/plan-prompt.ts'
+import {
+  readUnderstoodPlan,
+  understoodPlanWords,
+  withoutForbidden,
+} from '../../../domain/training/plan-understood.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
@@ -17,7 +22,7 @@ interface Question {
   request: string
   /** Text with the chosen number of workouts a week and the emphasis. */
   pickerLine: string
-  /** The coach's default week. Empty if the request describes its own. */
+  /** The coach's default week. The AI follows it unless the request describes another one. */
   template: string
   isForPowerlifting: boolean
   /** The trainee's injuries and declared illnesses. */
@@ -26,6 +31,10 @@ interface Question {
 }
 
 export interface BuiltPlan extends AnsweredPlan {
+  /** Line that says what the AI has understood of the request. */
+  understood: string
+  /** Names of the exercises that were removed because the request forbids them. */
+  removed: string[]
   /** The end of the plan is missing, because the answer became too long. */
   isCut: boolean
 }
@@ -46,7 +55,10 @@ export async function buildPlan(
   const content = withFiles(prompt, files)
   const answer = await askAi({ about, max_tokens: PLAN_TOKENS, messages: [{ role: 'user', content }] })
   const { list, isCut } = parseAiJson(answer, 'תוכנית אימון')
-  const plan = readPlanAnswer(list, library)
-  if (!plan.days.length) throw new Error('תוכנית ריקה')
-  return { ...plan, isCut }
+  const asked = { request, isForPowerlifting, hasTemplate: !!template, hasFile: files.length > 0 }
+  const { understood, days: answered } = readUnderstoodPlan(list, asked)
+  const plan = readPlanAnswer(answered, library)
+  const { days, removed } = withoutForbidden(plan.days, understood.avoid, library)
+  if (!days.length) throw new Error('תוכנית ריקה')
+  return { ...plan, days, removed, isCut, understood: understoodPlanWords(understood) }
 }

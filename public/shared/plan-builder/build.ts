@@ -5,12 +5,7 @@ import { counted } from '../../../domain/numbers.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import { injuryLines } from '../../../domain/training/injuries.ts'
 import type { Day } from '../../../domain/training/plan.ts'
-import {
-  hasCustomStructure,
-  isPowerlifting,
-  type PlannedFor,
-  planPickerLine,
-} from '../../../domain/training/plan-request.ts'
+import { isPowerlifting, type PlannedFor, planPickerLine } from '../../../domain/training/plan-request.ts'
 import type { Build, Built } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
@@ -87,7 +82,7 @@ interface AskedPlan
 }
 
 /** Returns true if the new plan was delivered. Otherwise the user has been told why. */
-export async function generatePlanWithAI({ goal, template, tell, ...order }: AskedPlan): Promise<boolean> {
+export async function generatePlanWithAI({ goal, tell, ...order }: AskedPlan): Promise<boolean> {
   const request = order.request.text.trim()
   if (!request) {
     tell('יש לתאר את התוכנית קודם', 'err')
@@ -95,7 +90,6 @@ export async function generatePlanWithAI({ goal, template, tell, ...order }: Ask
   }
   const built = await orderPlan({
     ...order,
-    template: hasCustomStructure(request) ? '' : template,
     isForPowerlifting: isPowerlifting(goal, request),
     working: `Claude חושב... (${PLAN_COST} טוקנים)`,
   })
@@ -110,19 +104,31 @@ export async function generatePlanWithAI({ goal, template, tell, ...order }: Ask
   return true
 }
 
-export const CUT_PLAN = 'סוף התוכנית חסר, כי התשובה של ה-AI נקטעה. השלם ידנית או בנה שוב.'
+const CUT_PLAN = 'סוף התוכנית חסר, כי התשובה של ה-AI נקטעה. השלם ידנית או בנה שוב.'
 
-/** Number of unknown exercises that the message names. */
+/** Returns what is missing in the plan and why, a line each. */
+export const missingIn = ({ removed, isCut }: Pick<BuiltPlan, 'removed' | 'isCut'>): string[] => [
+  ...(removed.length
+    ? [`${counted(removed.length, 'תרגיל אחד הוסר', 'תרגילים הוסרו')}, כי הבקשה אוסרת: ${someOf(removed)}`]
+    : []),
+  ...(isCut ? [CUT_PLAN] : []),
+]
+
+/** Number of exercises that a message names. */
 const NAMED = 3
 
-function messageOf({ days, unknown, isCut }: BuiltPlan): [text: string, kind: StatusMessage['kind']] {
+const someOf = (names: readonly string[]): string =>
+  names.slice(0, NAMED).join(', ') + (names.length > NAMED ? ` ועוד ${names.length - NAMED}` : '')
+
+function messageOf(plan: BuiltPlan): [text: string, kind: StatusMessage['kind']] {
+  const { days, unknown, understood } = plan
+  const missing = missingIn(plan)
   const built = counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')
-  const end = isCut ? CUT_PLAN : ''
-  if (!unknown.length)
-    return end ? [`⚠ ${built} — ${end}`, 'warn'] : [`✓ ${built} — כל התרגילים זוהו ✓`, 'ok']
-  const more = unknown.length > NAMED ? ` ועוד ${unknown.length - NAMED}` : ''
-  const some = unknown.slice(0, NAMED).join(', ') + more
-  const missing = `${counted(unknown.length, 'תרגיל אחד לא זוהה', 'תרגיל/ים לא זוהו')} במאגר (${some})`
-  const text = `⚠ ${counted(days.length, 'יום אחד נבנה', 'ימים נבנו')} — ${missing}. בדוק ידנית 🎬`
-  return [end ? `${text}\n${end}` : text, 'warn']
+  const some = `${counted(unknown.length, 'תרגיל אחד לא זוהה', 'תרגיל/ים לא זוהו')} במאגר (${someOf(unknown)})`
+  const outcome = unknown.length
+    ? `⚠ ${counted(days.length, 'יום אחד נבנה', 'ימים נבנו')} — ${some}. בדוק ידנית 🎬`
+    : missing.length
+      ? `⚠ ${built}`
+      : `✓ ${built} — כל התרגילים זוהו ✓`
+  return [[understood, outcome, ...missing].join('\n'), unknown.length || missing.length ? 'warn' : 'ok']
 }

@@ -4,11 +4,12 @@ import { PLAN_COST } from '../../../../domain/credits.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { baseLibrary } from '../../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../../domain/training/plan.ts'
+import { isPowerlifting } from '../../../../domain/training/plan-request.ts'
 import { backOnline } from '../../../device/connection.ts'
 import { mapAnswer } from '../../../rows/reading.ts'
 import { type Charge, closeCharge, idsOf } from '../../../shared/credits/wallet.ts'
 import { readExerciseFile } from '../../../shared/libraries/files.ts'
-import { CUT_PLAN, orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
+import { missingIn, orderPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { type Saved, type StoredPlan, storedPlan } from '../../../shared/plans/stored.ts'
 import { ask } from '../../../ui/ask.ts'
 import { plan } from '../../read.ts'
@@ -35,7 +36,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
     build: planBuild(email),
     trainee: app.clientData!,
     template: '',
-    isForPowerlifting: goal === 'powerlifting',
+    isForPowerlifting: goal === 'powerlifting' && isPowerlifting(goal, state.request.text),
     working: 'בונה תוכנית... זה לוקח כחצי דקה',
     library: async () => mapAnswer(await readExerciseFile(), (records) => baseLibrary(records, [])),
     deliver: async (days, charge) => store(state, document, await before, days, charge),
@@ -51,8 +52,9 @@ export async function buildPlan(state: BuilderState): Promise<void> {
   if (!isStored) return tell(state, 'נשארה התוכנית השמורה', 'warn')
   plan.change(app, () => answered.days)
   const days = counted(answered.days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')
-  if (answered.isCut) tell(state, `⚠ ${days} — ${CUT_PLAN}`, 'warn')
-  else tell(state, `${days} ✓`, 'ok')
+  const missing = missingIn(answered)
+  if (missing.length) tell(state, [answered.understood, `⚠ ${days}`, ...missing].join('\n'), 'warn')
+  else tell(state, `${answered.understood}\n${days} ✓`, 'ok')
 }
 
 /** Returns false if the trainee keeps another plan, which was stored since `before` was read. */
