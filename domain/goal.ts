@@ -1,6 +1,6 @@
 /** The words for a trainee's goal, in AI prompts and in the requests that people type. */
 import { lookUp } from './json.ts'
-import { wishesIn } from './request-clauses.ts'
+import { refusalsIn, wishesIn } from './request-clauses.ts'
 
 const GOAL_WORDS: Readonly<Record<string, string>> = {
   cut: 'חיטוב',
@@ -25,3 +25,7 @@ export function goalAsked(request: string): string {
   const named = GOALS.filter(([words]) => words.test(wishes))
   return named.length === 1 ? named[0]![1] : ''
 }
+
+/** Returns what the request says against a goal, in its own words: "אסור לה לרדת במשקל". */
+export const goalsRefused = (request: string): string[] =>
+  refusalsIn(request).filter((refusal) => GOALS.some(([words]) => words.test(refusal)))

@@ -44,7 +44,7 @@ test('a change leaves the other foods and meals as the coach wrote them', () => 
     meal('בוקר', item('ביצה'), { ...own, calories: 130 }, { ...own, quantity: '50 גרם' }),
   ]
   const { understood, plan } = readMenuAnswer(answer, { request: '', hasFile: false, current }, [rice])
-  expect(understood).toEqual({ kind: 'change', targets: { calories: 2000 }, avoid: [], goal: '' })
+  expect(understood).toMatchObject({ kind: 'change', targets: { calories: 2000 }, avoid: [], goal: '' })
   expect(plan).toEqual([
     {
       ...current[0],

@@ -54,6 +54,9 @@ test('what the AI understood comes first, then the request’s own words, then t
 })
 
 test('one line says what was understood', () => {
+  expect(understoodWords(understoodIn(null, 'מניקה, אסור לה לרדת במשקל, בלי חלב', { calories: 2300 }))).toBe(
+    'זוהתה בקשה לתפריט חדש — אסור לה לרדת במשקל, 2,300 קל׳',
+  )
   expect(understoodWords(understoodIn({ understood: 'change' }, '', card))).toBe(
     'זוהתה בקשה לשנות את התפריט — 2,230 קל׳, חלבון 160, פחמימה 240, שומן 70',
   )
@@ -63,9 +66,10 @@ test('one line says what was understood', () => {
       targets: { calories: 2000, days: { training: 2000, rest: 1500 } },
       avoid: [],
       goal: 'cut',
+      refused: [],
     }),
   ).toBe('זוהתה בקשה לתפריט חדש — חיטוב, ביום אימון: 2,000 קל׳, ביום מנוחה: 1,500 קל׳')
-  expect(understoodWords({ kind: 'menu', targets: card, avoid: [], goal: '' })).toBe(
+  expect(understoodWords({ kind: 'menu', targets: card, avoid: [], goal: '', refused: [] })).toBe(
     'זוהה תפריט בבקשה — נשמר כלשונו',
   )
 })

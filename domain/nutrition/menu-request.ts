@@ -1,5 +1,5 @@
 /** What a written request for a menu means. The AI says it at the beginning of its answer. */
-import { goalAsked, goalWord } from '../goal.ts'
+import { goalAsked, goalsRefused, goalWord } from '../goal.ts'
 import { numbersIn, recordIn, textOf } from '../json.ts'
 import { number } from '../numbers.ts'
 import { clausesIn } from '../request-clauses.ts'
@@ -13,6 +13,8 @@ export interface Understood {
   targets: Targets
   /** The goal that the request names, a key of `MENU_GOALS`. Empty if it names none. */
   goal: string
+  /** What the request says against a goal, in its own words: "אסור לה לרדת במשקל". */
+  refused: string[]
   /** What the trainee doesn't eat in any meal, in one word each: "אגוזים", "טבעוני", "קוטג'". */
   avoid: string[]
 }
@@ -26,17 +28,19 @@ export function understoodIn(record: unknown, request: string, onCard: Targets):
   const kind = understood === 'menu' || understood === 'change' ? understood : 'wish'
   const avoid = Array.isArray(named) ? named.map(textOf).filter((word) => word.trim()) : []
   const goal = typeof wanted === 'string' ? menuGoalOf(wanted) : goalAsked(request)
+  const refused = goalsRefused(request)
   const said: Targets = numbersIn(targets)
   const ofDays = Object.entries(numbersIn(days)).filter(
     ([day, kcal]) => Object.hasOwn(DAY_KINDS, day) && isEdible(kcal),
   )
   const isSaid = Object.values(said).some(Boolean) && (!said.calories || isEdible(said.calories))
   const meant = isSaid ? said : onCard
-  if (ofDays.length) return { kind, goal, avoid, targets: { ...meant, days: Object.fromEntries(ofDays) } }
+  if (ofDays.length)
+    return { kind, goal, refused, avoid, targets: { ...meant, days: Object.fromEntries(ofDays) } }
   const calories = isSaid && said.calories ? 0 : caloriesWritten(request)
   // Carbohydrates and fat would no longer add up to the calories.
   const isOther = calories && calories !== meant.calories
-  return { kind, goal, avoid, targets: isOther ? { calories, protein: meant.protein } : meant }
+  return { kind, goal, refused, avoid, targets: isOther ? { calories, protein: meant.protein } : meant }
 }
 
 const NUMBER = String.raw`-?(\d{1,2},?\d{3})`
@@ -73,11 +77,12 @@ const WORDS = {
 }
 
 /** "זוהתה בקשה לתפריט חדש — חיטוב, 2,230 קל׳, חלבון 160, פחמימה 240, שומן 70" */
-export function understoodWords({ kind, targets, goal }: Understood): string {
+export function understoodWords({ kind, targets, goal, refused }: Understood): string {
   const { calories, protein, carbs, fat, days } = targets
   const ofDays = Object.entries(days ?? {}).map(([day, kcal]) => `${onDay(day)}: ${number(kcal)} קל׳`)
   const named = [
     goal && goalWord(goal),
+    ...refused,
     ...(ofDays.length ? ofDays : [calories && `${number(calories)} קל׳`]),
     protein && `חלבון ${protein}`,
     carbs && `פחמימה ${carbs}`,
