@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import file from '../../public/data/strength_exercises.json'
 import { COACH_EXERCISES, recordExerciseName, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
 import { baseLibrary, type ExerciseFileRecord } from './exercise-library.ts'
-import { findLibraryMatch } from './exercise-match.ts'
+import { findLibraryMatch, findSameExercise } from './exercise-match.ts'
 
 const records: ExerciseFileRecord[] = file
 const library = baseLibrary(records, [])
@@ -141,6 +141,22 @@ test.each([
 ])('a coach who writes %s finds the %s', (written, english) => {
   const found = findLibraryMatch(written, library)
   expect(records.find((record) => record.id === found?.id)?.english).toBe(english)
+})
+
+test.each([
+  'סיבוב חיצוני לכתף עם גומייה',
+  'הרמת כתף עם גומייה',
+  'פתיחת כתף עם מקל',
+  'סיבוב עמוד שדרה בישיבה',
+  'גשר אגן',
+  'צדפה עם גומייה',
+  'ישיבה על הקיר',
+  'יישור ברך בישיבה',
+  'מתיחת המסטרינג עם רצועה',
+  'סקוואט לכיסא',
+  'עמידה על רגל אחת',
+])('%s is gentle, and gets no video of another exercise', (name) => {
+  expect(findSameExercise(name, library)).toBeUndefined()
 })
 
 test('the coach’s board lists the file’s exercises under the right muscle, with one known exception', () => {

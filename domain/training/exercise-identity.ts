@@ -5,6 +5,7 @@
  */
 import { highest } from '../highest.ts'
 import { onFirstUseFor } from '../on-first-use.ts'
+import { isSameExercise } from './exercise-match.ts'
 
 /** Exercise names with their aliases, by muscle group. Keep the order: of equally similar names, the first wins. */
 export type ExerciseTable = Readonly<Record<string, Readonly<Record<string, string>>>>
@@ -186,11 +187,14 @@ function similarity(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
 const LEAST_SIMILARITY = 0.5
 
 /**
- * Finds the most similar name. Some names match a wrong exercise, but don't change the rule: stored records rely on it.
+ * Finds the most similar name. What trainees see, and what is told to their team, must be the same exercise: a leg press
+ * beats nobody's chest press. The coach's table has short names of its own, and needs the looser rule.
  */
 function nearest(name: string, table: ExerciseTable): string {
   const words = wordsOf(name)
-  const best = highest(namesOf(table).names, (known) => similarity(words, known.words))
+  const { names } = namesOf(table)
+  const same = table === TRAINEE_EXERCISES ? names.filter((known) => isSameExercise(name, known.name)) : names
+  const best = highest(same, (known) => similarity(words, known.words))
   return best && best.score >= LEAST_SIMILARITY ? best.item.name : name
 }
 

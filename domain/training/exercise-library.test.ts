@@ -102,7 +102,7 @@ test('a save adds the video and cues matched by name, and renaming the exercise 
   })
 })
 
-test('a similar name may lend its video, but not its cues, and what was removed stays removed', () => {
+test('another exercise lends neither its video nor its cues, and what was removed stays removed', () => {
   const library = [
     exercise(1, 'סקוואט על קופסה', { video: 'videos/1.mp4', cues: '1. שבו על הקופסה' }),
     exercise(2, 'מתח', { video: 'videos/2.mp4', cues: '1. משכו' }),
@@ -110,8 +110,7 @@ test('a similar name may lend its video, but not its cues, and what was removed 
   ]
   expect(saved({ name: 'הליכה' }, library).cues).toBeNull()
   const walk = saved({ name: 'הליכה על הליכון' }, library)
-  expect(walk).toMatchObject({ demo_ex_id: 1, cues: null })
-  expect(saved({ ...walk, cues: '1. שבו על הקופסה' }, library).cues).toBeNull() // stored by an older version
+  expect(walk).toMatchObject({ demo_ex_id: null, video_url: '', cues: null })
   expect(saved({ name: 'מתח רחב' }, library).cues).toBe('1. משכו')
   // The coach has chosen this video, and its cues came with it.
   expect(saved({ name: 'משהו אחר', demo_ex_id: 2, cues: '1. משכו' }, library).cues).toBe('1. משכו')

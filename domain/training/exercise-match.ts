@@ -1,10 +1,13 @@
 /**
- * Finds the library exercise for a name written by a coach or the AI. Prefers the same name, then a name that contains
- * it or is contained in it, then the name with the most words in common.
+ * Finds the library exercise for a name written by a coach or the AI. There are two rules:
+ * - `findSameExercise` for what trainees see or do, and for what is stored: videos, cues, muscles. It finds nothing rather
+ *   than another exercise.
+ * - `findLibraryMatch` for proposals to the coach, who decides: names with some words in common are enough.
  */
 import { highest } from '../highest.ts'
 import { onFirstUseFor } from '../on-first-use.ts'
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
+import { areSameWords, isSameSpelling, spelledWords } from './exercise-spelling.ts'
 
 const LEAST_SCORE = 0.25
 
@@ -13,12 +16,11 @@ const namesOf = onFirstUseFor((library: readonly LibraryExercise[]) => {
   const candidates = library.map((exercise) => {
     const key = nameKey(exercise.name)
     const words = nameWords(key)
-    return { exercise, key, words, wordSet: new Set(words) }
+    return { exercise, key, words, wordSet: new Set(words), spelled: spelledWords(exercise.name) }
   })
   return {
     byId: new Map(library.map((exercise) => [exercise.id, exercise])),
     candidates: candidates.filter(({ key }) => key),
-    answers: new Map<string, LibraryExercise | undefined>(),
   }
 })
 
@@ -33,24 +35,39 @@ export const exerciseById = <Exercise extends LibraryExercise>(
   library: readonly Exercise[],
 ): Exercise | undefined => (id == null ? undefined : (namesOf(library).byId.get(id) as Exercise | undefined))
 
-export function findLibraryMatch<Exercise extends LibraryExercise>(
-  name: string | null | undefined,
-  library: readonly Exercise[],
-): Exercise | undefined {
-  const key = nameKey(name)
-  if (!key) return undefined
-  const names = namesOf(library)
-  if (!names.answers.has(key)) names.answers.set(key, match(key, names.candidates))
-  return names.answers.get(key) as Exercise | undefined
+/** Returns a function that finds the exercise for a name, and keeps its answers for each library. */
+function finder(find: (key: string, candidates: Candidates) => LibraryExercise | undefined) {
+  const answersOf = onFirstUseFor(
+    (_: readonly LibraryExercise[]) => new Map<string, LibraryExercise | undefined>(),
+  )
+  return <Exercise extends LibraryExercise>(
+    name: string | null | undefined,
+    library: readonly Exercise[],
+  ): Exercise | undefined => {
+    const key = nameKey(name)
+    if (!key) return undefined
+    const answers = answersOf(library)
+    if (!answers.has(key)) answers.set(key, find(key, namesOf(library).candidates))
+    return answers.get(key) as Exercise | undefined
+  }
 }
 
 /**
- * Returns the current match of a name, followed by its earlier ones. Once a coach adds their own video, the name
- * matches the coach's record. Plans saved before that still refer to the record that it matched then.
+ * Returns the exercise of this name, else one whose name contains it or is contained in it, else the one with the most
+ * words in common.
  */
-export function everyLibraryMatch(name: string, library: readonly LibraryExercise[]): LibraryExercise[] {
+export const findLibraryMatch = finder(match)
+
+/** Returns the exercise of this name, or else the first that `isSameExercise` accepts. */
+export const findSameExercise = finder(sameIn)
+
+/**
+ * Returns the exercise of this name, followed by the earlier ones. Once a coach adds their own video, the name means the
+ * coach's record. Plans saved before that still refer to the record that it meant then.
+ */
+export function everySameExercise(name: string, library: readonly LibraryExercise[]): LibraryExercise[] {
   const found: LibraryExercise[] = []
-  let last = findLibraryMatch(name, library)
+  let last = findSameExercise(name, library)
   let { candidates } = namesOf(library)
   while (last) {
     found.push(last)
@@ -60,18 +77,30 @@ export function everyLibraryMatch(name: string, library: readonly LibraryExercis
       if (other.exercise !== mine) return other
       return mine.replaced ? { ...other, exercise: mine.replaced } : []
     })
-    last = match(nameKey(name), candidates)
+    last = sameIn(nameKey(name), candidates)
   }
   return found
 }
 
-/** Tells whether one name has all words of the other in a row. Others only have some words in common. */
-export function isSameExercise(name: string, other: string): boolean {
-  const [a, b] = [name, other].map((text) => ` ${nameWords(nameKey(text)).join(' ')} `) as [string, string]
-  return a.trim() !== '' && b.trim() !== '' && (a.includes(b) || b.includes(a))
+/** Tells whether one name has all words of the other in a row, or is only spelled differently. */
+export const isSameExercise = (name: string, other: string): boolean =>
+  hasSameWords(nameWords(nameKey(name)), nameWords(nameKey(other))) || isSameSpelling(name, other)
+
+function hasSameWords(words: readonly string[], others: readonly string[]): boolean {
+  const [a, b] = [` ${words.join(' ')} `, ` ${others.join(' ')} `]
+  return words.length > 0 && others.length > 0 && (a.includes(b) || b.includes(a))
 }
 
 type Candidates = ReturnType<typeof namesOf>['candidates']
+
+function sameIn(key: string, candidates: Candidates): LibraryExercise | undefined {
+  const [words, spelled] = [nameWords(key), spelledWords(key)]
+  const found =
+    candidates.find((other) => other.key === key) ??
+    candidates.find((other) => hasSameWords(words, other.words)) ??
+    candidates.find((other) => areSameWords(spelled, other.spelled))
+  return found?.exercise
+}
 
 function match(key: string, candidates: Candidates): LibraryExercise | undefined {
   const near =

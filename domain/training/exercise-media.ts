@@ -8,7 +8,7 @@
  * - `needsVideo` doesn't match by name either, and checks only the exercise's `video_url`.
  */
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
-import { everyLibraryMatch, exerciseById, findLibraryMatch, isSameExercise } from './exercise-match.ts'
+import { everySameExercise, exerciseById, findSameExercise, isSameExercise } from './exercise-match.ts'
 import type { Day, Exercise } from './plan.ts'
 
 type Library = readonly LibraryExercise[]
@@ -37,25 +37,25 @@ export function resolveExerciseMedia(exercise: Demo, library: Library): Exercise
   if (chosen) return mediaOf(chosen, 'manual')
   if (exercise.video_url)
     return { video: exercise.video_url, thumb: '', label: exercise.name, source: 'manual' }
-  const match = exercise.demo_ex_id === NO_DEMO ? null : findLibraryMatch(exercise.name, library)
+  const match = exercise.demo_ex_id === NO_DEMO ? null : findSameExercise(exercise.name, library)
   return match ? mediaOf(match, 'auto') : null
 }
 
 /** Returns the exercise's library record: by `demo_ex_id` if it has one, or else by name. */
 const libraryRecordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
-  demo_ex_id === null ? findLibraryMatch(name, library) : exerciseById(demo_ex_id, library)
+  demo_ex_id === null ? findSameExercise(name, library) : exerciseById(demo_ex_id, library)
 
 /** Tells whether the exercise has no video from any source, so that the coach can add one. */
 export const needsVideo = (exercise: Demo, library: Library): boolean =>
   !!nameKey(exercise.name) && !exercise.video_url && !libraryRecordOf(exercise, library)?.video
 
 /**
- * Returns the cues to save and to show: those of the library record, or else the exercise's own. A record that only has
- * a similar name may lend its video, but its cues would be wrong.
+ * Returns the cues to save and to show: those of the library record, or else the exercise's own. The cues of another
+ * exercise whose video the coach has chosen would be wrong.
  */
 export function cuesOf(exercise: Demo & Pick<Exercise, 'cues'>, library: Library): string | null {
   const { name, cues, demo_ex_id } = exercise
-  const match = findLibraryMatch(name, library)
+  const match = findSameExercise(name, library)
   // What the coach has removed was wrong, unless it has exactly the exercise's name.
   if (demo_ex_id === NO_DEMO) return (nameKey(match?.name) === nameKey(name) && match?.cues) || cues
   const record = libraryRecordOf(exercise, library)
@@ -81,7 +81,7 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
 
 /** Renames an exercise. What was matched by the old name, or removed from it, is matched again by the new one. */
 export function renamedExercise(exercise: Exercise, name: string, library: Library): Exercise {
-  const matchedByName = everyLibraryMatch(exercise.name, library).some(({ id }) => id === exercise.demo_ex_id)
+  const matchedByName = everySameExercise(exercise.name, library).some(({ id }) => id === exercise.demo_ex_id)
   if (name === exercise.name || (!matchedByName && exercise.demo_ex_id !== NO_DEMO))
     return { ...exercise, name }
   return { ...exercise, name, demo_ex_id: null, video_url: '', cues: null }
@@ -96,7 +96,7 @@ export const withOwnVideos = (days: Day[], library: Library): Day[] =>
   mapped(days, (day) => {
     const exercises = mapped(day.exercises, (exercise) => {
       if (exercise.demo_ex_id === null || !needsVideo(exercise, library)) return exercise
-      const own = findLibraryMatch(exercise.name, library)
+      const own = findSameExercise(exercise.name, library)
       const sameName = own?.isOwn && own.video && nameKey(own.name) === nameKey(exercise.name)
       return sameName ? { ...exercise, demo_ex_id: own.id } : exercise
     })

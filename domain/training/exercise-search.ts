@@ -1,5 +1,6 @@
 /** Searching exercises while typing: name suggestions, and the list of demo videos. */
 import { type LibraryExercise, nameKey, plainMarks } from './exercise-library.ts'
+import { findLibraryMatch } from './exercise-match.ts'
 
 type Library = readonly LibraryExercise[]
 
@@ -25,7 +26,7 @@ export const muscleLabel = ({ muscle_group, sub_muscle_group }: LibraryExercise)
 
 /**
  * Returns up to 60 exercises with a video that match the search. Without a search, names that resemble `exerciseName`
- * come first.
+ * come first, the most similar one above all.
  */
 export function demoChoices(library: Library, search: string, exerciseName: string): LibraryExercise[] {
   const text = nameKey(search)
@@ -39,7 +40,9 @@ export function demoChoices(library: Library, search: string, exerciseName: stri
     const name = nameKey(exercise.name)
     return !!wanted && (name.includes(wanted) || wanted.includes(name))
   }
-  return [...withVideo.filter(near), ...withVideo.filter((exercise) => !near(exercise))].slice(0, 60)
+  const best = findLibraryMatch(exerciseName, library)
+  const first = best?.video ? [best] : []
+  return [...new Set([...first, ...withVideo.filter(near), ...withVideo])].slice(0, 60)
 }
 
 function firstOf(count: number, library: Library, fits: (exercise: LibraryExercise) => boolean) {

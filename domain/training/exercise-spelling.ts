@@ -8,15 +8,17 @@ const OTHERS = /^(?:back|hack|adduction|abduction)$/
  * Tells whether two names differ at most in their marks, spaces and letter case, or by one letter in a word. Short words
  * must be equal: "db" and "bb" are two kinds of weights.
  */
-export function isSameSpelling(name: string, other: string): boolean {
-  if (name === other) return true
-  const [a, b] = [wordsOf(name), wordsOf(other)]
+export const isSameSpelling = (name: string, other: string): boolean =>
+  name === other || areSameWords(spelledWords(name), spelledWords(other))
+
+/** `isSameSpelling` for names whose `spelledWords` are known. */
+export function areSameWords(a: readonly string[], b: readonly string[]): boolean {
   if (!a.length || !b.length) return false
   if (a.join('') === b.join('')) return true
   return a.length === b.length && a.every((word, i) => isSameWord(word, b[i]!))
 }
 
-const wordsOf = (name: string): string[] =>
+export const spelledWords = (name: string): string[] =>
   plainMarks(name.normalize('NFKD'))
     .toLowerCase()
     .replace(/\p{M}|['"]/gu, '')

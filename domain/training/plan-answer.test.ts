@@ -51,9 +51,10 @@ test('a value may have either of its two keys, and videos and cues come from the
   expect(press).not.toHaveProperty('tags')
   // The AI wrote the rest time as text. It is dropped, and the default of 90 seconds applies.
   expect(fly).toMatchObject({ description: 'כיווץ', rest_time: 90, cues: null, demo_ex_id: 2 })
-  expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: 3 })
+  // Only the same exercise lends its video.
+  expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: null })
   expect(invented).toMatchObject({ video_url: '', demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
-  expect(unknown).toEqual(['דמיוני לגמרי', ''])
+  expect(unknown).toEqual(['כפיפת מרפק', 'דמיוני לגמרי', ''])
 })
 
 test('a request has its own structure when it is long and names a split', () => {

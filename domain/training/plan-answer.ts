@@ -2,9 +2,8 @@
  * Converts the AI's answer to days for the editor. Keeps the AI's exercise names, and adds videos and cues from the
  * library.
  */
-import { highest } from '../highest.ts'
-import { type LibraryExercise, nameKey } from './exercise-library.ts'
-import { findLibraryMatch, nameWords } from './exercise-match.ts'
+import type { LibraryExercise } from './exercise-library.ts'
+import { findSameExercise } from './exercise-match.ts'
 import { cuesOf } from './exercise-media.ts'
 import { type Day, type Exercise, openDays, type StoredDay, type StoredExercise } from './plan.ts'
 import { cutLongGroups } from './supersets.ts'
@@ -29,7 +28,7 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
   // a malicious link.
   const videos = new Set(library.map(({ video }) => video))
   const withLibraryVideo = (exercise: Exercise): Exercise => {
-    const match = findLibraryMatch(exercise.name, library) ?? looseMatch(exercise.name, library)
+    const match = findSameExercise(exercise.name, library)
     if (!match) unknown.push(exercise.name)
     const shown = {
       ...exercise,
@@ -69,20 +68,3 @@ export const answeredRecords = (list: unknown): Record<string, unknown>[] =>
         ),
       ),
     )
-
-const LEAST_SCORE = 0.1
-
-/**
- * Finds the exercise with the most words in common. A shared word beginning is enough, because the AI inflects words.
- */
-function looseMatch(name: string, library: Library): LibraryExercise | undefined {
-  const words = nameWords(nameKey(name))
-  const best = highest(library, (exercise) => {
-    const others = nameWords(nameKey(exercise.name))
-    const shared = words.filter((word) =>
-      others.some((other) => other.startsWith(word) || word.startsWith(other)),
-    ).length
-    return shared && shared / Math.max(words.length, others.length)
-  })
-  return best && best.score >= LEAST_SCORE ? best.item : undefined
-}

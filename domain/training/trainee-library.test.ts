@@ -31,7 +31,8 @@ const library = traineeLibrary(
 test.each([
   ['of equal names, the last one', 'פרפר במכונה ', 2_000_007],
   ['the first name that is contained in it', 'פרפר במכונה ישנה', 2],
-  ['the most words in common', 'סקוואט\u00a0עמוק', 5],
+  ['a corrected spelling', 'פרפר  במכונהה', 2],
+  ['nothing that only shares words', 'סקוואט\u00a0עמוק', undefined],
   ['nothing', 'שחייה', undefined],
   ['no name', ' ', undefined],
 ])('an exercise of the plan finds: %s', (_rule, name, id) => expect(findExercise(name, library)?.id).toBe(id))

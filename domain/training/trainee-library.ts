@@ -10,7 +10,7 @@ import {
   type LibraryExercise,
   nameKey,
 } from './exercise-library.ts'
-import { findLibraryMatch } from './exercise-match.ts'
+import { findSameExercise } from './exercise-match.ts'
 
 export interface TraineeExercise extends LibraryExercise {
   /** All muscles that the exercise trains, such as "חזה עליון". */
@@ -55,7 +55,7 @@ export function findExercise(
   { all, byName }: TraineeLibrary,
 ): TraineeExercise | undefined {
   const key = nameKey(name)
-  return key ? (byName.get(key) ?? findLibraryMatch(name, all)) : undefined
+  return key ? (byName.get(key) ?? findSameExercise(name, all)) : undefined
 }
 
 export interface SwapChoice {
