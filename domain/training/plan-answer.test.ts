@@ -10,7 +10,7 @@ const library = [
 ]
 
 test('a value may have either of its two keys, and videos and cues come from the library', () => {
-  const { days, unknown } = readPlanAnswer(
+  const { days, unknown, unread } = readPlanAnswer(
     [
       {
         name: 'יום א׳',
@@ -25,7 +25,13 @@ test('a value may have either of its two keys, and videos and cues come from the
           },
           { name: 'פרפר חזה במכונה', sets: '1×20', description: 'כיווץ', rest_time: '60', cues: 'של ה-AI' },
           { name: 'כפיפת מרפק', sets_reps: 3 },
-          { name: 'דמיוני לגמרי', cues: 'נסה', technique: 'drop_set', video_url: 'https://evil.test' },
+          {
+            name: 'דמיוני לגמרי',
+            sets: '3 סטים עד כשל',
+            cues: 'נסה',
+            technique: 'drop_set',
+            video_url: 'https://evil.test',
+          },
           {},
         ],
       },
@@ -55,6 +61,7 @@ test('a value may have either of its two keys, and videos and cues come from the
   expect(curl).toMatchObject({ name: 'כפיפת מרפק', demo_ex_id: null })
   expect(invented).toMatchObject({ video_url: '', demo_ex_id: null, cues: 'נסה', technique: 'drop_set' })
   expect(unknown).toEqual(['כפיפת מרפק', 'דמיוני לגמרי', ''])
+  expect(unread).toEqual(['דמיוני לגמרי'])
 })
 
 test('a request has its own structure when it is long and names a split', () => {

@@ -2,10 +2,12 @@
  * Converts the AI's answer to days for the editor. Keeps the AI's exercise names, and adds videos and cues from the
  * library.
  */
+import { textOf } from '../json.ts'
 import type { LibraryExercise } from './exercise-library.ts'
 import { findSameExercise } from './exercise-match.ts'
 import { cuesOf } from './exercise-media.ts'
 import { type Day, type Exercise, openDays, type StoredDay, type StoredExercise } from './plan.ts'
+import { isSetsNotation } from './sets-notation.ts'
 import { cutLongGroups } from './supersets.ts'
 
 type Library = readonly LibraryExercise[]
@@ -14,6 +16,8 @@ export interface AnsweredPlan {
   days: Day[]
   /** Exercise names without a match in the library. */
   unknown: string[]
+  /** Names of exercises whose sets were written in a way that can't be read. They have the default ones. */
+  unread: string[]
 }
 
 export function readPlanAnswer(answer: readonly unknown[], library: Library): AnsweredPlan {
@@ -39,8 +43,18 @@ export function readPlanAnswer(answer: readonly unknown[], library: Library): An
     return { ...shown, cues: cuesOf(shown, library) }
   }
   const days = openDays(stored).map((day) => ({ ...day, exercises: day.exercises.map(withLibraryVideo) }))
-  return { days, unknown }
+  return { days, unknown, unread: withUnreadSets(answer) }
 }
+
+/** Returns the names of the exercises whose sets are a text that can't be read. */
+export const withUnreadSets = (answer: readonly unknown[]): string[] =>
+  answeredRecords(answer)
+    .flatMap(({ exercises }) => answeredRecords(exercises))
+    .filter(({ sets, sets_reps }) => {
+      const written = sets || sets_reps
+      return typeof written === 'string' && written.trim() && !isSetsNotation(written)
+    })
+    .map(({ name }) => textOf(name))
 
 /** The types of the plan's values. Values of another type are dropped, because they would break pages with the plan. */
 const KINDS: Readonly<Record<string, string>> = {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SetRecord } from './sets.ts'
-import { formatSetsDisplay, parseSetsToArray, setsInShort } from './sets-notation.ts'
+import { formatSetsDisplay, isSetsNotation, parseSetsToArray, setsInShort } from './sets-notation.ts'
 
 /** Short form of sets: "w" marks a warm-up, all others are working sets; "8-12" is a range, "10" means 10 to 10. */
 const short = (sets: SetRecord[]) =>
@@ -47,6 +47,15 @@ const NOTATION: [text: unknown, sets: string][] = [
   ['5', repeated(5, '8-12')],
   [5, repeated(5, '8-12')],
   ['30', repeated(12, '8-12')],
+  ['4 סטים', repeated(4, '8-12')],
+  // In words
+  ['5 סטים של 3', repeated(5, '3')],
+  ['3 סטים, 8 עד 12 חזרות', repeated(3, '8-12')],
+  ['סט אחד של 20', '20'],
+  ['10-12 חזרות × 3 סטים', repeated(3, '10-12')],
+  ['3 sets of 5', repeated(3, '5')],
+  ['3×10, מנוחה 60 שניות', repeated(3, '10')],
+  ['3x10 superset', repeated(3, '10')],
   // Leading warm-ups
   ['2 חימום + 3x10', 'w12-15 w12-15 10 10 10'],
   ['2 סטי חימום, 3x10', 'w12-15 w12-15 10 10 10'],
@@ -79,6 +88,29 @@ test.each(['4×8-12', '5×20/15/12/10/8', '3×12-15/10-12', '1×5'])(
     expect(setsInShort(parseSetsToArray(text))).toBe(text)
   },
 )
+
+test.each([
+  ['3×45 שניות', [45, 45, 45]],
+  ['3x30-45 שנ׳ לכל צד', [45, 45, 45]],
+  ['2 סטים של דקה', [60, 60]],
+  ['2×1.5 דקות', [90, 90]],
+  ['2×2 דקות', [120, 120]],
+  ['3 × חצי דקה', [30, 30, 30]],
+  ['45 שניות × 2 סטים', [45, 45]],
+  ['40 sec', [40]],
+  ['2×45″/60″', [45, 60]],
+])('%s are timed sets', (text, seconds) => {
+  const read = parseSetsToArray(text)
+  expect(read.map((set) => set.set_type === 'timed' && set.work_seconds)).toEqual(seconds)
+})
+
+test.each([
+  ['3×45 שניות', true],
+  ['2 חימום', true],
+  ['עד כשל', false],
+  ['3 סטים עד כשל', false],
+  ['', false],
+])('"%s" can be read: %s', (text, is) => expect(isSetsNotation(text)).toBe(is))
 
 test('timed sets show their seconds', () => {
   expect(setsInShort([{ set_type: 'timed', work_seconds: 45 }, { set_type: 'timed' }])).toBe('2×45″/60″')

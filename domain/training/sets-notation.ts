@@ -1,6 +1,7 @@
 /**
- * Parses and formats the short notation for an exercise's sets: "4x8-12", "2 חימום + 3x10", "5×20/15/12/10/8". Coaches
- * and the AI write it. Parsing never fails: a text that can't be parsed gives the default sets.
+ * Parses and formats the short notation for an exercise's sets: "4x8-12", "2 חימום + 3x10", "5×20/15/12/10/8",
+ * "3×45 שניות", "5 סטים של 3". Coaches and the AI write it. Parsing never fails: a text that can't be parsed gives the
+ * default sets.
  */
 import { counted } from '../numbers.ts'
 import { DEFAULT_SETS, repsSet, type SetRecord, secondsOf, setTypeOf, WORK_SECONDS } from './sets.ts'
@@ -16,7 +17,28 @@ const SEPARATOR = '\\s*[+,·]?\\s*'
 const COUNTED_WARM_UP = new RegExp(`^(\\d+)\\s*(?:סטי?\\s+)?${WARM_WORD}${SEPARATOR}`, 'i')
 const WARM_UP_TIMES = new RegExp(`^${WARM_WORD}\\s*[x×]\\s*(\\d+)${SEPARATOR}`, 'i')
 const ONE_WARM_UP = new RegExp(`^${WARM_WORD}${SEPARATOR}`, 'i')
-const COUNT_FORM = /^(\d+)\s*[x×]\s*([\d/-]+)/i
+const COUNT_FORM = /^(\d+)\s*(?:[x×]|(?:סטים|סט|sets?)\s*(?:של|of|[x×,:])?)\s*([\d/-]+)/i
+const COUNT_ONLY = /^(\d+)(?:\s*(?:סטים|סט|sets?))?$/i
+const SECONDS = '(?:שניות|שנייה|שניה|שנ[\'׳]?|seconds?|sec|s|["״”″])(?!\\p{L})'
+const MINUTES = "(?:דקות|דקה|דק['׳]?|minutes?|min)(?!\\p{L})"
+/** "10 חזרות × 3 סטים", "45 שניות, 3 סטים", or only "45 שניות". */
+const COUNT_LAST = new RegExp(
+  `^([\\d/-]+)\\s*(חזרות|reps|${SECONDS}|${MINUTES})(?:\\s*[x×,]?\\s*(\\d+)\\s*(?:סטים|sets))?`,
+  'iu',
+)
+const IN_SECONDS = new RegExp(`^\\s*${SECONDS}`, 'iu')
+const IN_MINUTES = new RegExp(`^\\s*${MINUTES}`, 'iu')
+
+/** What people write in words, as numbers. */
+const IN_WORDS: readonly (readonly [words: RegExp, numbers: string])[] = [
+  [/^סט אחד/, '1 סט'],
+  [/(?<=\d)\s*עד\s*(?=\d)/g, '-'],
+  [/חצי דקה/, '30 שניות'],
+  [/(?<!\d\s*)דקה וחצי|(?<!\d)1[.,]5\s*דק(?:ות|ה|[׳'])/, '90 שניות'],
+  [/(?<!\d\s*)דקה/, '60 שניות'],
+  // This file formats timed sets like this: "2×45″/60″".
+  [/(?<=\d)["״”″](?=\/)/g, ''],
+]
 const LIST_PIECE = new RegExp(`^(${WARM_WORD}|w)?\\s*(\\d+(?:\\s*-\\s*\\d+)?)$`, 'i')
 
 const warmUps = (count: number) =>
@@ -37,18 +59,33 @@ function leadingWarmUps(text: string): { sets: SetRecord[]; rest: string } {
   return { sets: warmUps(Number(clause[1] ?? 1)), rest: text.slice(clause[0].length).trim() }
 }
 
-function readWork(text: string): SetRecord[] | null {
-  const counted = text.match(COUNT_FORM)
-  if (counted) return countedSets(Number(counted[1]), counted[2]!.split('/'))
-  if (/^\d+$/.test(text)) return countedSets(Number(text), ['8-12'])
-  return listedSets(text)
+/** Tells whether a text means certain sets, and not the default ones. */
+export function isSetsNotation(text: string): boolean {
+  const { sets, rest } = leadingWarmUps(text.replace(DASHES, '-').trim())
+  return rest ? !!readWork(rest) : sets.length > 0
 }
 
-/** Creates `count` sets. When there are fewer pieces than sets, the last piece repeats. */
-function countedSets(count: number, pieces: string[]): SetRecord[] {
-  return Array.from({ length: Math.min(count, MAX_SETS) }, (_, i) =>
-    repsSet(...repsOf(pieces[i] || pieces.at(-1)!)),
-  )
+function readWork(written: string): SetRecord[] | null {
+  const text = IN_WORDS.reduce((now, [words, numbers]) => now.replace(words, numbers), written)
+  const [all, count, run] = text.match(COUNT_FORM) ?? []
+  if (all) return countedSets(count!, run!, text.slice(all.length))
+  const [, only] = text.match(COUNT_ONLY) ?? []
+  if (only) return countedSets(only, '8-12')
+  const [, before, unit, last = '1'] = text.match(COUNT_LAST) ?? []
+  return before ? countedSets(last, before, unit) : listedSets(text)
+}
+
+/**
+ * Creates `count` sets. When there are fewer pieces than sets, the last piece repeats. `unit`: the text after the pieces,
+ * which may say that they are times.
+ */
+function countedSets(count: string, run: string, unit = ''): SetRecord[] {
+  const pieces = run.split('/')
+  const seconds = IN_MINUTES.test(unit) ? 60 : Number(IN_SECONDS.test(unit))
+  return Array.from({ length: Math.min(Number(count), MAX_SETS) }, (_, i) => {
+    const [min, max] = repsOf(pieces[i] || pieces.at(-1)!)
+    return seconds ? { ...repsSet(0, 0, 'timed'), work_seconds: max * seconds } : repsSet(min, max)
+  })
 }
 
 function listedSets(text: string): SetRecord[] | null {

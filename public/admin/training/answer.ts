@@ -3,7 +3,7 @@
  */
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
-import { answeredRecords } from '../../../domain/training/plan-answer.ts'
+import { answeredRecords, withUnreadSets } from '../../../domain/training/plan-answer.ts'
 import {
   buildExerciseList,
   buildPlanPrompt,
@@ -35,6 +35,8 @@ interface AnsweredPlan {
   days: Day[]
   /** Names of the exercises that were removed because the request forbids them. */
   removed: string[]
+  /** Names of the exercises whose sets can't be read. They have the default ones. */
+  unread: string[]
   /** Line that says what the AI has understood of the request. */
   understood: string
 }
@@ -56,7 +58,7 @@ export async function buildPlan(
   const { understood, days } = readUnderstoodPlan(answer, asked)
   const kept = withoutForbidden(daysOf(days, request), understood.avoid, names)
   if (!kept.days.length) throw new Error('תוכנית ריקה')
-  return { ...kept, understood: understoodPlanWords(understood) }
+  return { ...kept, unread: withUnreadSets(days), understood: understoodPlanWords(understood) }
 }
 
 /**

@@ -78,7 +78,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
   })
   if (!built) return
   if (built.error !== null) return builtPlans.tell(card, `שגיאה: ${built.error}`, 'err')
-  const { days, understood, removed } = built.result
+  const { days, understood, removed, unread } = built.result
   const done = `✓ ${counted(days.length, 'יום אימון אחד נבנה', 'ימי אימון נבנו')} — בדוק ושמור`
-  builtPlans.bring(card, days, [understood, done, ...missingIn({ removed, isCut: false })].join('\n'))
+  builtPlans.bring(card, days, [understood, done, ...missingIn({ removed, unread, isCut: false })].join('\n'))
 }

@@ -29,6 +29,12 @@ test.each([
   for (const set of parseSetsToArray(text)) expect(set).not.toHaveProperty('set_type')
 })
 
+test('times and sets in words are read as on the coaches’ pages', () => {
+  expect(parseSetsToArray('2×45 שניות')).toMatchObject(Array(2).fill({ set_type: 'timed', work_seconds: 45 }))
+  expect(inShort('2 סטים של 3')).toBe('3-3 3-3')
+  expect(inShort('3 סטים עד כשל')).toBe(defaultSets)
+})
+
 test('a changed title is stored as `name`, which takes precedence over `day`, and an unchanged one stays as it was', () => {
   const days = toEditorDays([{ day: 'יום א׳' }, { day: 'ישן', name: 'חדש' }, { day: 'גב' }])
   expect(days.map(({ day }) => day)).toEqual(['יום א׳', 'חדש', 'גב'])

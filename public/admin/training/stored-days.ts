@@ -8,6 +8,7 @@ import {
   type StoredDay,
 } from '../../../domain/training/plan.ts'
 import type { SetRecord } from '../../../domain/training/sets.ts'
+import { isSetsNotation, parseSetsToArray as readNotation } from '../../../domain/training/sets-notation.ts'
 
 const COUNTED = /^(\d+)[xX×](?:(\d+)-(\d+)|([\d/]+))/
 const MOST_SETS = 10
@@ -19,11 +20,14 @@ const defaultSets = (): SetRecord[] => [reps(10, 15), reps(8, 12), reps(8, 12), 
 
 /**
  * Reads stored sets. A list is returned as it is. Of a text, the beginning counts, as in "4x8-12 RPE 8". A single
- * number is the number of sets only if nothing follows it: "3 x 10" is not read as three sets.
+ * number is the number of sets only if nothing follows it: "3 x 10" is not read as three sets. Times and sets in words,
+ * as in "3×45 שניות" and "5 סטים של 3", are read as on the coaches' pages.
  */
 export function parseSetsToArray(spec: unknown): SetRecord[] {
   if (Array.isArray(spec)) return spec
   const text = String(spec ?? '').trim()
+  const notation = isSetsNotation(text) ? readNotation(text) : []
+  if (notation.some(({ set_type }) => set_type === 'timed' || /סט|set/i.test(text))) return notation
   const [, count = /^\d+$/.exec(text)?.[0], min, max, listed] = COUNTED.exec(text) ?? []
   if (count === undefined) return defaultSets()
   const numbers = listed?.split('/').map((number) => Number(number) || 10)

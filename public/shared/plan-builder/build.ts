@@ -107,9 +107,18 @@ export async function generatePlanWithAI({ goal, tell, ...order }: AskedPlan): P
 const CUT_PLAN = 'סוף התוכנית חסר, כי התשובה של ה-AI נקטעה. השלם ידנית או בנה שוב.'
 
 /** Returns what is missing in the plan and why, a line each. */
-export const missingIn = ({ removed, isCut }: Pick<BuiltPlan, 'removed' | 'isCut'>): string[] => [
+export const missingIn = ({
+  removed,
+  unread,
+  isCut,
+}: Pick<BuiltPlan, 'removed' | 'unread' | 'isCut'>): string[] => [
   ...(removed.length
     ? [`${counted(removed.length, 'תרגיל אחד הוסר', 'תרגילים הוסרו')}, כי הבקשה אוסרת: ${someOf(removed)}`]
+    : []),
+  ...(unread.length
+    ? [
+        `הסטים של ${counted(unread.length, 'תרגיל אחד', 'תרגילים')} לא הובנו ונרשמו כרגיל: ${someOf(unread)}. בדוק אותם`,
+      ]
     : []),
   ...(isCut ? [CUT_PLAN] : []),
 ]
