@@ -5,7 +5,7 @@ import type { Sql } from 'postgres'
 import { standIns } from '../backend/outside/stand-ins.ts'
 import { addDays, currentDay } from '../domain/calendar.ts'
 import { mondayOf } from '../domain/week.ts'
-import { expect, hang, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
+import { drawSignature, expect, hang, loseAnswer, notice, openTrainee, test, unfold } from './road.ts'
 
 const hila = 'hila@example.test'
 const section = (page: Page) => page.locator('#checkin-section')
@@ -307,11 +307,7 @@ test('a health declaration is signed by hand, and the AI checks injuries against
   await canvas.click() // a single press isn't a signature
   await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
   await notice(page, 'נא לחתום במסגרת הלבנה')
-  const { x, y } = (await canvas.boundingBox())!
-  await page.mouse.move(x + 40, y + 30)
-  await page.mouse.down()
-  await page.mouse.move(x + 120, y + 50, { steps: 5 })
-  await page.mouse.up()
+  await drawSignature(page, canvas)
   const mend = await loseAnswer(page, 'rest/v1/transaction')
   await sheet.getByRole('button', { name: '✍️ אשר וחתום' }).click()
   await notice(page, 'שגיאה בשמירה')

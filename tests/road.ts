@@ -315,6 +315,16 @@ export async function openPlan(page: Page): Promise<Locator> {
   return page.locator('#training')
 }
 
+/** Signs a form's canvas with one stroke. */
+export async function drawSignature(page: Page, canvas: Locator): Promise<void> {
+  await canvas.scrollIntoViewIfNeeded()
+  const { x, y } = (await canvas.boundingBox())!
+  await page.mouse.move(x + 40, y + 30)
+  await page.mouse.down()
+  await page.mouse.move(x + 120, y + 50, { steps: 5 })
+  await page.mouse.up()
+}
+
 /** Returns a coach's credits. */
 export const creditsOf = async (sql: Sql, coach = 'roni@example.test') =>
   (await sql`select balance from coach_tokens where coach_email = ${coach}`)[0]!.balance as number
