@@ -34,6 +34,35 @@ test('a freeze extends the currently stored end and shows in the list, and endin
   await expect(panel.getByText('הזן מספר ימים בין 1 ל-365')).toBeVisible()
 })
 
+test('a name that is only a part of a trainee’s is asked about, and the end of a freeze names the date that stays', async ({
+  panel,
+  sql,
+}) => {
+  const maya = () => sql`select frozen_until, coaching_end from clients where email = 'maya@example.test'`
+  const told = () => sql`select client_email from messages where content like '👋 היי! רק בודק%'`
+  const before = await maya()
+  await open(panel)
+  // Nobody is called מאי or איה.
+  for (const [command, asked] of [
+    ['הקפא את מאי 30', 'להקפיא את מאיה אברהם ל-30 ימים?'],
+    ['הפשר מאי', 'להפשיר את מאיה אברהם?'],
+    ['תזכורת לאיה', 'לשלוח תזכורת למאיה אברהם?'],
+  ]) {
+    await ask(panel, command!)
+    await panel.getByRole('dialog', { name: asked }).getByRole('button', { name: 'ביטול' }).click()
+    await expect(panel.getByText('הפעולה בוטלה')).toBeVisible()
+  }
+  expect([await maya(), await told()]).toEqual([before, []])
+
+  await ask(panel, 'תזכורת לדנה')
+  await expect(panel.getByText('נשלחה תזכורת לדנה לוי')).toBeVisible()
+  expect(await told()).toEqual([{ client_email: 'dana@example.test' }])
+  await ask(panel, 'הפשר את מאיה')
+  await expect(
+    panel.getByText(/מאיה אברהם הופשר ☀️ · הליווי עד [\d.]+, כולל הימים שההקפאה הוסיפה/),
+  ).toBeVisible()
+})
+
 test('nobody is reported as free of debts before the debts have loaded', async ({ pageOf }) => {
   const panel = await pageOf('senior')
   const mend = await hang(panel, 'rpc/client_debts')

@@ -24,6 +24,8 @@ export const date = digits((on) => `${on.getDate()}.${on.getMonth() + 1}.${on.ge
 export const dayMonth = digits((on) => `${padded(on.getDate())}.${padded(on.getMonth() + 1)}`)
 /** 05.12.26 */
 export const shortDate = digits((on) => `${dayMonth(on)}.${padded(on.getFullYear() % 100)}`)
+/** 5.12 */
+export const shortDay = digits((on) => `${on.getDate()}.${on.getMonth() + 1}`)
 /** 5/12 */
 export const dayAndMonth = digits((on) => `${on.getDate()}/${on.getMonth() + 1}`)
 /** יום שבת, 5 בדצמבר */

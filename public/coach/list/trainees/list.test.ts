@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { byClientName, matching } from '../../../shared/profile/order.ts'
+import { byClientName, matching, named } from '../../../shared/profile/order.ts'
 
 const person = (name: string | null, email = 'a@example.test') => ({ name, email })
 
@@ -25,5 +25,21 @@ test('the search ignores case, and matches part of the name or of the email addr
   const found = (text: string) => matching(people, text).length
   expect([' DANA ', 'לוי', 'GUY@', '', 'לוי dana', 'לוי dana.l', 'zz'].map(found)).toEqual([
     1, 1, 1, 2, 1, 0, 0,
+  ])
+})
+
+test('a person is named by whole words of the name, or by the whole address', () => {
+  const people = [person('דנה לוי', 'dana@example.test'), person('ירדנה בן-לוי'), person('מאיה')]
+  const found = (text: string) => named(people, text).map(({ name }) => name)
+  expect(
+    ['דנה', ' לוי  דנה', 'לוי', 'דן', 'מאי', 'נה', 'dana', 'DANA@example.test', 'example', ''].map(found),
+  ).toEqual([
+    ['דנה לוי'],
+    ['דנה לוי'],
+    ['דנה לוי', 'ירדנה בן-לוי'],
+    ...[[], [], []],
+    ['דנה לוי'],
+    ['דנה לוי'],
+    ...[[], []],
   ])
 })

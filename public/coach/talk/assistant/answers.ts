@@ -6,7 +6,7 @@ import { daysToEnd, isActive, periodOf } from '../../../../domain/coaching-perio
 import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { counted } from '../../../../domain/numbers.ts'
-import { matching } from '../../../shared/profile/order.ts'
+import { matching, named } from '../../../shared/profile/order.ts'
 import { date, daysAgo } from '../../../ui/dates.ts'
 import { loadFailed, loading } from '../../../ui/loading.ts'
 import { inShekels } from '../../../ui/numbers.ts'
@@ -34,9 +34,11 @@ export const notice = (content: unknown): TemplateResult => html`<div class="ass
 export const failure = (why: string): TemplateResult =>
   html`<div class="asst-said bad" role="alert">שגיאה: ${why}</div>`
 
-/** Returns the trainees whose name or email address contains the fragment. */
-export const findTrainees = (fragment: string): readonly Trainee[] =>
-  fragment.trim() ? matching(panel.clients, fragment) : []
+/** Returns the trainees with this name or email address. If there are none, those of whose name it is only a part. */
+export function findTrainees(who: string): readonly Trainee[] {
+  const found = named(panel.clients, who)
+  return found.length || !who.trim() ? found : matching(panel.clients, who)
+}
 
 export function answerTo(question: Question): Said {
   const isKnown = !needs[question] || (needs[question] === 'list' ? knowsTrainees() : hasFacts())

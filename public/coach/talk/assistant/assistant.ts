@@ -1,7 +1,10 @@
 /** The assistant in the lobby: answers questions and runs commands. It matches words and uses no AI. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { shownName } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
+import { named } from '../../../shared/profile/order.ts'
+import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { changed, update } from '../../../ui/draw.ts'
@@ -10,6 +13,7 @@ import { loading } from '../../../ui/loading.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { soldThisMonth } from '../../panel/lobby/business.ts'
 import { knowsTrainees, panel, type Trainee } from '../../state.ts'
+import { forDays } from '../../trainee/freeze/freeze.ts'
 import { loadAllTrainees, loadClients } from '../../trainees.ts'
 import {
   ambiguous,
@@ -112,19 +116,36 @@ async function assistantAnswer(question: string): Promise<Answer> {
 
 const follows = (say: () => Said): Answer => ({ markup: () => say().markup, answer: say().answer })
 
+type Command = Extract<Intent, { kind: 'reminder' | 'freeze' | 'unfreeze' }>
+
 /** Runs a command. Needs all trainees: in a part of the list, another one may be the only match. */
-async function forOne(intent: Extract<Intent, { who: string }>): Promise<Said> {
+async function forOne(intent: Command): Promise<Said> {
   const { error } = await loadAllTrainees()
   if (error) throw new Error(error.message)
-  const whole = intent.kind === 'freeze' ? intent.whole : undefined
-  const numbered = whole ? findTrainees(whole).filter(({ name }) => ` ${name} `.includes(` ${whole} `)) : []
-  const found = numbered.length ? numbered : findTrainees(intent.who)
+  const whole = 'whole' in intent ? named(panel.clients, intent.whole!) : []
+  const rest = named(panel.clients, intent.who)
+  const isNumbered = intent.kind === 'freeze' && whole.length > 0
+  const meant = isNumbered ? whole : [...new Set([...whole, ...rest])]
+  const found = meant.length ? meant : findTrainees(intent.who)
   if (!found.length) return { markup: notice(`לא נמצא לקוח בשם "${intent.who}"`), answer: 'לא נמצא' }
   if (found.length > 1) return ambiguous(found)
   const trainee: Trainee = found[0]!
+  const days = intent.kind === 'freeze' && !isNumbered ? intent.days : FREEZE_DAYS
+  // The coach may have meant somebody who isn't in the list.
+  if (!meant.length && !(await isMeant(trainee, intent, days)))
+    return { markup: notice('הפעולה בוטלה'), answer: 'בוטל' }
   if (intent.kind === 'reminder') return remind(trainee)
-  if (intent.kind !== 'freeze') return unfreeze(trainee)
-  return freeze(trainee, numbered.length ? FREEZE_DAYS : intent.days)
+  return intent.kind === 'freeze' ? freeze(trainee, days) : unfreeze(trainee)
+}
+
+function isMeant(trainee: Trainee, { kind, who }: Command, days: number): Promise<boolean> {
+  const name = shownName(trainee)
+  const [question, yes] = {
+    reminder: [`לשלוח תזכורת ל${name}?`, 'שלח תזכורת'],
+    freeze: [`להקפיא את ${name} ${forDays(days)}?`, 'הקפא'],
+    unfreeze: [`להפשיר את ${name}?`, 'הפשר'],
+  }[kind]
+  return ask(`${question}\nאין מתאמן בשם "${who}".`, { yes })
 }
 
 /** How much of an answer the log keeps, in characters. */

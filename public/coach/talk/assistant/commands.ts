@@ -5,7 +5,7 @@
 import { html } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
 import { shownName } from '../../../../domain/address.ts'
-import { addDays, currentDay } from '../../../../domain/calendar.ts'
+import { addDays, currentDay, isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
 import { sb } from '../../../backend.ts'
 import { refusal } from '../../../rows/answers.ts'
@@ -43,6 +43,7 @@ export async function freeze(trainee: Trainee, days: number): Promise<Said> {
 /** Ends a freeze. The coaching period keeps the later end that the freeze gave it. */
 export async function unfreeze(trainee: Trainee): Promise<Said> {
   const name = shownName(trainee)
+  const wasFrozen = isFrozen(trainee.frozen_until)
   const answer = await sb
     .from('clients')
     .update({ frozen_until: null })
@@ -51,12 +52,16 @@ export async function unfreeze(trainee: Trainee): Promise<Said> {
   stopIfRefused(answer)
   changeTrainee(trainee.email, answer.data![0]!)
   return {
-    markup: success(html`<b>${name}</b> הופשר ☀️${endOf(answer.data![0]!)}`),
+    markup: success(
+      html`<b>${name}</b> הופשר ☀️${endOf(answer.data![0]!)}${
+        wasFrozen && hasPeriod(trainee) ? ', כולל הימים שההקפאה הוסיפה' : ''
+      }`,
+    ),
     answer: `הפשרה → ${name}`,
   }
 }
 
-/** The freeze moved this day, and its end through the assistant doesn't move it back. */
+/** A freeze moves this day, and ending it through the assistant doesn't move it back. */
 const endOf = (trainee: Trainee): string =>
   hasPeriod(trainee) ? ` · הליווי עד ${date(trainee.coaching_end)}` : ''
 

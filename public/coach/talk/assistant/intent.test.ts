@@ -3,8 +3,8 @@ import { intentOf } from './intent.ts'
 
 test.each([
   ['תזכורת דנה', { kind: 'reminder', who: 'דנה' }],
-  ['  שלח תזכורת לדנה לוי ', { kind: 'reminder', who: 'דנה לוי' }],
-  ['תזכורת ליאור', { kind: 'reminder', who: 'יאור' }], // the ל is lost, but the rest of the name still finds the trainee
+  ['  שלח תזכורת לדנה לוי ', { kind: 'reminder', who: 'דנה לוי', whole: 'לדנה לוי' }],
+  ['תזכורת ליאור', { kind: 'reminder', who: 'יאור', whole: 'ליאור' }],
   ['הקפא את דנה 10', { kind: 'freeze', who: 'דנה', days: 10, whole: 'דנה 10' }],
   ['הקפא איתן 30 ימים', { kind: 'freeze', who: 'איתן', days: 30 }],
   ['הקפא את דנה 2 ל-45 יום', { kind: 'freeze', who: 'דנה 2', days: 45 }],

@@ -17,7 +17,10 @@ export type Question = keyof typeof questions
 export type Intent =
   | { kind: Question }
   /** `who`: part of the trainee's name or email address. */
-  | { kind: 'reminder' | 'unfreeze' | 'details'; who: string }
+  | { kind: 'details'; who: string }
+  | { kind: 'unfreeze'; who: string }
+  /** `whole`: the name, in case the ל before it belongs to it, as in "ליאור". */
+  | { kind: 'reminder'; who: string; whole?: string }
   /** `whole`: the name, in case the number after it belongs to it, as in "דנה 2". */
   | { kind: 'freeze'; who: string; days: number; whole?: string }
 
@@ -26,8 +29,11 @@ export const FREEZE_DAYS = 14
 /** The first match wins: "מי מסיים היום" asks who finishes soon, not for today's summary. */
 export function intentOf(line: string): Intent {
   const text = line.trim()
-  const reminded = text.match(/^(?:שלח\s+)?תזכורת\s+ל?(.+)$/)
-  if (reminded) return { kind: 'reminder', who: reminded[1]!.trim() }
+  const reminded = text.match(/^(?:שלח\s+)?תזכורת\s+(ל?)\s*(.+)$/)
+  if (reminded) {
+    const [, to, who] = reminded
+    return { kind: 'reminder', who: who!, ...(to && { whole: to + who }) }
+  }
   const frozen = text.match(/^הקפא\s+(?:את\s+)?(.+?)(?:\s+(?:ל[-־–]?\s?)?(\d+)(\s*(?:ימים|יום))?)?$/)
   if (frozen) {
     const [, who, days, unit] = frozen
