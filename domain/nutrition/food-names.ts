@@ -244,8 +244,11 @@ const BEGUN = 300
 const INSIDE = 2000
 
 /** Returns all foods that contain every typed word, best match first. */
-export const searchFoods = (typed: string, foods: Foods): Food[] =>
-  nearest(wordsOf(typed), namesOf(foods).all)
+export function searchFoods(typed: string, foods: Foods): Food[] {
+  const found = nearest(wordsOf(typed), namesOf(foods).all)
+  const general = generalFood(typed, foods)
+  return general ? [general, ...found] : found
+}
 
 /** Returns up to 8 suggestions while the user types a name. */
 export const suggestedFoods = (typed: string, foods: Foods): Food[] => searchFoods(typed, foods).slice(0, 8)
@@ -263,8 +266,6 @@ export function isObviousMatch(typed: string, food: Food): boolean {
  * suggestion, if it has all typed words. So "חזה עוף" is the cooked one here, although older menus mean the raw one.
  */
 export function typedFood(typed: string, foods: Foods): Food | null {
-  const general = generalFood(typed, foods)
-  if (general) return general
   const found = searchFoods(typed, foods)
   const whole = joined(wordsOf(typed))
   const first = found.find((food) => !isOwn(food) || joined(wordsOf(food.name)) === whole) ?? found[0]
