@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Tables } from '../../../../backend/client/client.ts'
 import { recordIn, textOf } from '../../../../domain/json.ts'
-import { dateTime } from '../../../ui/dates.ts'
+import { date, time } from '../../../ui/dates.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import './signed.css'
 
@@ -24,7 +24,7 @@ function view({ full_name, id_number, signed_at, answers, signature_data }: Sign
     <dl class="facts">
       <dt>שם:</dt><dd><bdi>${full_name}</bdi></dd>
       <dt>ת"ז:</dt><dd>${id_number ? html`<bdi dir="ltr">${id_number}</bdi>` : '—'}</dd>
-      <dt>נחתם:</dt><dd>${dateTime(signed_at)}</dd>
+      <dt>נחתם:</dt><dd>${date(signed_at)}, ${time(signed_at)}</dd>
     </dl>
     <ul class="list signed-answers">
       ${answered.map(

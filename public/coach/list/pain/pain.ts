@@ -4,7 +4,7 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
-import { dayMonth } from '../../../ui/dates.ts'
+import { shortDay } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { openCard } from '../../card.ts'
@@ -54,7 +54,7 @@ function row(pain: Pain, look: string): TemplateResult {
       <span class="clip"><b>${trainee?.name?.trim() || localPart(client_email)}</b> · ${exercise_name || exercise_key}</span>
       <small class=${look} dir="auto">${note}</small>
     </span>
-    <small class="quiet">${dayMonth(created_at)}</small>`
+    <small class="quiet">${shortDay(created_at)}</small>`
   // A studio member who isn't on the coach's list has no card here.
   return trainee
     ? html`<button class="item" @click=${() => openPain(client_email, exercise_key)}>${words}</button>`

@@ -16,7 +16,7 @@ import { signed } from '../../../shared/money/movement.ts'
 import { ask } from '../../../ui/ask.ts'
 import { barChart } from '../../../ui/bar-chart.ts'
 import { press } from '../../../ui/button.ts'
-import { date, dayMonth, shortMonth } from '../../../ui/dates.ts'
+import { date, shortDay, shortMonth } from '../../../ui/dates.ts'
 import { changed, update } from '../../../ui/draw.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
@@ -167,7 +167,7 @@ function result(read: Accounts): unknown {
       barChart({
         label: 'הכנסות והוצאות',
         bars: stretches.map(({ from, income, expenses }) => ({
-          name: period === '1m' ? dayMonth(from) : shortMonth(from),
+          name: period === '1m' ? shortDay(from) : shortMonth(from),
           income,
           expenses,
         })),

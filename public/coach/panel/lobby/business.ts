@@ -6,7 +6,7 @@ import { OPEN_MONTHS } from '../../../../domain/debts.ts'
 import { sb } from '../../../backend.ts'
 import { reading } from '../../../rows/reading.ts'
 import { press } from '../../../ui/button.ts'
-import { dayMonth } from '../../../ui/dates.ts'
+import { shortDay } from '../../../ui/dates.ts'
 import { onIcon } from '../../../ui/icons.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
@@ -68,7 +68,7 @@ function view(): TemplateResult {
         }
       </div>
       <button class=${`counts income ${revenue === 0 ? 'zero' : ''}`} @click=${press(openIncome)}>
-        <b class="num">${revenue === undefined ? '—' : inShekels(revenue)}</b><small>הכנסה החודש<br>מכירות והכנסות מאז ${dayMonth(`${currentDay().slice(0, 7)}-01`)}</small>${onIcon}
+        <b class="num">${revenue === undefined ? '—' : inShekels(revenue)}</b><small>הכנסה החודש<br>מכירות והכנסות מאז ${shortDay(`${currentDay().slice(0, 7)}-01`)}</small>${onIcon}
       </button>
       <button class="counts owed" ?disabled=${!account} @click=${press(openDebts)}>
         <span class="name">💰 מצב כספי כללי</span>

@@ -1,6 +1,6 @@
 /** The sheet where a senior coach reviews the changes that deputies propose to trainees' plans and menus. */
 import { html, type TemplateResult } from 'lit-html'
-import { dayMonth, time } from '../../../ui/dates.ts'
+import { shortDay, time } from '../../../ui/dates.ts'
 import { eachRow } from '../../../ui/list-row.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -33,7 +33,7 @@ const row = (proposal: Proposal, isMain: boolean): TemplateResult => html`
     <b>${KINDS[proposal.kind] ?? proposal.kind}</b>
     <p><bdi>${proposal.summary}</bdi></p>
     <small class="quiet">
-      מאת <bdi dir="ltr">${proposal.deputy_email}</bdi> · ${dayMonth(proposal.created_at)}, ${time(proposal.created_at)}
+      מאת <bdi dir="ltr">${proposal.deputy_email}</bdi> · ${shortDay(proposal.created_at)}, ${time(proposal.created_at)}
     </small>
     <div class="buttons">
       <button class="button" @click=${() => previewChange(proposal)}>👁 הצג</button>

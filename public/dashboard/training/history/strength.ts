@@ -1,7 +1,7 @@
 /** Shows the trainee's strength over time: the estimated one-rep maximum of one exercise, workout by workout. */
 import { html, type TemplateResult } from 'lit-html'
 import { lineChart } from '../../../ui/chart.ts'
-import { dayAndMonth } from '../../../ui/dates.ts'
+import { shortDay } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { selectInput } from '../../../ui/field.ts'
 import { workoutLogs } from '../../read.ts'
@@ -47,7 +47,7 @@ function strengthView(exercise: string, points: readonly Point[]): TemplateResul
     </div>
     ${lineChart({
       label: exercise,
-      points: points.map(({ date }) => dayAndMonth(date)),
+      points: points.map(({ date }) => shortDay(date)),
       series: [
         {
           name: '',
