@@ -29,3 +29,7 @@ export function goalAsked(request: string): string {
 /** Returns what the request says against a goal, in its own words: "אסור לה לרדת במשקל". */
 export const goalsRefused = (request: string): string[] =>
   refusalsIn(request).filter((refusal) => GOALS.some(([words]) => words.test(refusal)))
+
+/** Whether the request rules out a goal, such as the one on the trainee's card. */
+export const isGoalRefused = (request: string, goal: string): boolean =>
+  refusalsIn(request).some((refusal) => GOALS.some(([words, of]) => of === goal && words.test(refusal)))

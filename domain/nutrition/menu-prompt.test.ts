@@ -72,3 +72,13 @@ test('without a library the prompt lists the 509 common foods', () => {
   expect(lines).toHaveLength(2 + 509 + 1)
   expect(lines[2]).toBe('חזה עוף צלוי (ללא עור)|165|31|0|3.6')
 })
+
+test.each([
+  ['תפריט מסודר', false, ''],
+  ['תפריט מסודר', true, ' (נבחרה לתפריט הזה)'],
+  ['מניקה, אסור לה לרדת במשקל', false, ' (הבקשה שוללת אותה, וגם את היעדים שנקבעו לה)'],
+  ['לא רוצה מסה', false, ''],
+])('for %j, with the goal chosen: %s, the AI reads of the goal:%s', (request, isGoalChosen, about) => {
+  const prompt = buildMenuPrompt({ ...asked, request, goal: 'cut', isGoalChosen })
+  expect(prompt).toContain(`\nמטרת המתאמן: חיטוב${about}\n`)
+})

@@ -3,7 +3,7 @@
  */
 import type { BodyFacts } from '../body-facts.ts'
 import { isWoman } from '../genders.ts'
-import { goalWord } from '../goal.ts'
+import { goalWord, isGoalRefused } from '../goal.ts'
 import { heldIn } from './avoided-foods.ts'
 import { buildFoodListForPrompt } from './food-list.ts'
 import type { Foods } from './foods.ts'
@@ -38,11 +38,16 @@ export const targetWords = ({ calories, protein, carbs, fat }: Targets): string 
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
 
 /** Returns a prompt line for each known fact about the trainee. */
-const factLines = ({ person, targets = {}, goal, isGoalChosen }: TraineeFacts): string[] => [
+const factLines = (request: string, { person, targets = {}, goal, isGoalChosen }: TraineeFacts): string[] => [
   ...(person ? bodyLines(person) : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
-  ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}${isGoalChosen ? ' (נבחרה לתפריט הזה)' : ''}`] : []),
+  ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}${aboutGoal(request, goal, isGoalChosen)}`] : []),
 ]
+
+function aboutGoal(request: string, goal: string, isChosen = false): string {
+  if (isChosen) return ' (נבחרה לתפריט הזה)'
+  return isGoalRefused(request, goal) ? ' (הבקשה שוללת אותה, וגם את היעדים שנקבעו לה)' : ''
+}
 
 function bodyLines({ gender, age, height, current_weight: weight }: BodyFacts): string[] {
   const known = [
@@ -87,7 +92,7 @@ export const askedPieces = ({ request, hasFile, current = [], avoid = [], ...fac
   return [
     ROLE,
     `## בקשה:\n"${request}"`,
-    ...factLines(facts),
+    ...factLines(request, facts),
     avoid.length
       ? `המתאמן לא אוכל: ${avoid.join(', ')}. זה נשאר ב-avoid, אלא אם הבקשה עצמה אומרת שהוא אוכל את זה שוב.`
       : '',

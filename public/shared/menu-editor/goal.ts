@@ -1,7 +1,7 @@
 /** The goal that the AI builds a menu for. Choosing one never changes the goal on the trainee's card. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { adviceOnMenu } from '../../../domain/fat-loss.ts'
-import { goalAsked } from '../../../domain/goal.ts'
+import { goalAsked, isGoalRefused } from '../../../domain/goal.ts'
 import { goalHint, MENU_GOALS, menuGoalOf } from '../../../domain/nutrition/menu-goal.ts'
 import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
 import { choice } from '../../ui/tabs.ts'
@@ -19,16 +19,22 @@ export function goalForBuild(menu: EditedMenu): { goal: string; isGoalChosen: bo
   return { goal: chosen || menu.page.targets().goal, isGoalChosen: !!chosen }
 }
 
+/** Returns the goal that the menu will probably have: the chosen one, or the request's, or the card's unless that is ruled out. */
+function likelyGoal(menu: EditedMenu, request: string): string {
+  const { goal } = menu.page.targets()
+  return chosenGoal(menu) || goalAsked(request) || (isGoalRefused(request, goal) ? '' : goal)
+}
+
 /** Returns what speaks against building the requested menu, or null. */
 export const adviceOnRequest = (menu: EditedMenu, request: string): string | null =>
   adviceOnMenu(menu.page.person(), {
-    goals: [chosenGoal(menu) || goalAsked(request) || menu.page.targets().goal, goalAsked(request)],
+    goals: [likelyGoal(menu, request), goalAsked(request)],
     calories: caloriesWritten(request),
   })
 
 export function renderGoalSwitch(menu: EditedMenu, request: string): TemplateResult {
   const cardGoal = menu.page.targets().goal
-  const chosen = chosenGoal(menu) || goalAsked(request) || menuGoalOf(cardGoal)
+  const chosen = menuGoalOf(likelyGoal(menu, request))
   const hint = goalHint(chosen, cardGoal, !!menu.page.isOwn)
   const advice = adviceOnRequest(menu, request)
   return html`

@@ -136,7 +136,8 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   await untilFree(sheet!, open)
   if (!open.isOpen() || !waits(open, isPlanBuilt, menu)) return // the coach has saved or left them
   const plan = isPlanBuilt && isPlanUnsaved(planOf(open))
-  const about = isPlanBuilt && menu && !warnings.length ? [] : [marks, ...warnings, '']
+  const about =
+    isPlanBuilt && menu && !warnings.length ? [] : [marks, ...warnings.map((text) => `\n${text}`), '']
   const question = [
     `התוכניות נבנו תוך ${seconds} שניות!`,
     '',
