@@ -1,6 +1,7 @@
 /** A trainee without a coach builds their own plan and menu. */
 import { connect } from '../backend/client/client.ts'
-import { expect, loseAnswer, secondTab, test } from './road.ts'
+import { standIns } from '../backend/outside/stand-ins.ts'
+import { expect, loseAnswer, openLine, secondTab, test } from './road.ts'
 
 test('a plan and a menu are built for the trainee’s own credits, and reloading the page charges nothing', async ({
   pageOf,
@@ -122,4 +123,51 @@ test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf
   await page.getByRole('button', { name: 'החלף' }).click()
   await expect.poll(alon).toEqual({ credits: credits - 200, plans: 1 })
   await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible()
+})
+
+test('somebody of 15 without a coach gets no menu for losing fat, whether by its goal, her words or its calories', async ({
+  pageOf,
+  sql,
+  town,
+}) => {
+  const { ai } = standIns(town.backend.settings)
+  await sql`update clients set gender = 'female', age = 15, height = 158, current_weight = 42, goal = 'cut'
+    where email = 'alon@example.test'`
+  const credits = async () =>
+    (await sql`select tokens_balance from clients where email = 'alon@example.test'`)[0]!.tokens_balance
+  const before = await credits()
+  const page = await pageOf('self-serve')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: '🥗 בנה תפריט' }).click()
+  await expect(page.getByText('לא מומלץ לרדת בשומן לפני גיל 18')).toBeVisible()
+
+  await page.goto('/own-plan/')
+  const box = page.locator('#menu-ai')
+  await openLine(box.locator('> header button[aria-expanded]'))
+  await box.getByRole('radio', { name: '💪 מסה' }).click()
+  const ask = async (request: string) => {
+    await box.getByLabel('בקשה').fill(request)
+    await box.getByRole('button', { name: '✨ בנה תפריט' }).click()
+  }
+  for (const request of ['לרדת 4 קילו עד הקיץ', 'תפריט של 1,200 קלוריות']) {
+    await ask(request)
+    await expect(box.getByRole('status')).toContainText('תפריט לירידה בשומן לא נבנה, ולא חויבת')
+  }
+  expect(ai.sent).toEqual([])
+
+  const item = { food: 'חזה עוף', quantity: '500 גרם', calories: 1100, protein: 200, carbs: 0, fat: 20 }
+  const small = [
+    { understood: 'wish', targets: { calories: 1100 }, goal: '' },
+    { meal: 'צהריים', items: [item] },
+  ]
+  ai.next({ body: { content: [{ type: 'text', text: JSON.stringify(small) }] } })
+  await ask('להיראות כמו דוגמנית')
+  await expect(box.getByRole('status')).toContainText('הוא לא נשמר — הטוקנים הוחזרו')
+  expect(await credits()).toBe(before)
+  expect(await sql`select from nutrition_plans where client_email = 'alon@example.test'`).toHaveLength(0)
+
+  await ask('ארוחות גדולות, 2,300 קלוריות')
+  await expect(box.getByRole('status')).toContainText('ארוחות')
+  expect(JSON.stringify(ai.sent.at(-1)!.body)).toContain('המתאמן: אישה · גיל 15 · גובה 158')
+  expect(await credits()).toBe(before - 150)
 })
