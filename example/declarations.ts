@@ -45,7 +45,8 @@ export async function declarations(sql: Sql) {
           ]),
         ),
         signature_data: signatures[i % signatures.length],
-        signed_at: new Date(created_at.getTime() + 20 * 3_600_000),
+        // Some joined today. A signature from tonight would hide the one that they give now.
+        signed_at: new Date(Math.min(created_at.getTime() + 20 * 3_600_000, Date.now())),
       },
     ]
   })

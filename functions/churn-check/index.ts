@@ -5,6 +5,7 @@
  */
 import type { Procedures } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
+import { declaredBy } from '../jobs/declared.ts'
 import { recordFreeUse } from '../jobs/free-use.ts'
 import { coachName, traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
@@ -81,7 +82,9 @@ async function check(call: Call, signs: Coached, byAi: boolean): Promise<number 
     goal: signs.goal,
     reasons,
   }
-  const message = byAi ? await composeMessage(call, away) : plainMessage(trainee)
+  const message = byAi
+    ? await composeMessage(call, { ...away, declared: await declaredOf(call.sb, email) })
+    : plainMessage(trainee)
   const alert = await read(
     call.sb.rpc('add_churn_alert', {
       p_client: email,
@@ -93,6 +96,11 @@ async function check(call: Call, signs: Coached, byAi: boolean): Promise<number 
   if (alert === null) return null // another run was faster
   await recordFreeUse(call.sb, coach, 'churn', `התראת נטישה — ${trainee} (${score}%) · כלול במנוי`)
   return score
+}
+
+/** Somebody who has had an operation isn't called back to training as others are. */
+async function declaredOf(sb: Call['sb'], email: string): Promise<string> {
+  return declaredBy(sb, await read(sb.from('clients').select('email,agreed_at').eq('email', email).one()))
 }
 
 /**

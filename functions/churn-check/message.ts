@@ -20,18 +20,20 @@ interface Away {
   gender: string | null
   goal: string | null
   reasons: readonly string[]
+  /** From `declaredLines`. */
+  declared: string
 }
 
 /** Never throws. */
 export async function composeMessage(
   call: Pick<Call, 'outside'>,
-  { coach, trainee, gender, goal, reasons }: Away,
+  { coach, trainee, gender, goal, reasons, declared }: Away,
 ): Promise<string> {
   const about = [`המאמן: ${coach}`, `הלקוח: ${trainee}`, ...(goal ? [`המטרה: ${goalWord(goal)}`] : [])]
   const answer = await askAi(call, {
     model: 'claude-haiku-4-5-20251001',
     max_tokens: 200,
-    system: SYSTEM,
+    system: declared ? `${SYSTEM}\n\n${declared}` : SYSTEM,
     messages: [
       {
         role: 'user',

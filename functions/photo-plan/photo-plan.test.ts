@@ -41,6 +41,8 @@ test('only the owner, the trainee’s coach and the deputies who see the trainee
 })
 
 test('the AI gets four photos, the findings and the library, and gaps in its answer are filled', async () => {
+  await db.sql`insert into signed_documents (client_email, doc_type, answers)
+    values (${trainee}, 'health_declaration', '{"ניתוח?": "כן", "סוכרת?": "לא"}')`
   const answer = await ask(coach, {
     days: 2,
     goal: 'cut',
@@ -54,6 +56,7 @@ test('the AI gets four photos, the findings and the library, and gaps in its ans
   expect(messages[0]!.content[3]).toEqual({ type: 'image', source: { type: 'base64', ...photo } })
   expect(system).toContain('\nלחיצת חזה במוט [חזה/חזה אמצעי]\nחתירה בכבל [גב]\n')
   expect(system).toContain('reps_min 6 ו-reps_max 12')
+  expect(system).toMatch(/\n\| ניתוח\?$/)
 
   answerWith(
     'בבקשה:\n```json\n[{"day":"א","exercises":[{"name":"סקוואט ","sets":[{"set_type":"timed"}]}]}]\n```',
