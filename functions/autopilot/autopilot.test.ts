@@ -284,6 +284,20 @@ test('answers nothing while the AI or the menu is unavailable, and alarms the co
   ])
 })
 
+test('once the AI answers again, a question that has alarmed the coach doesn’t ring a second time', async () => {
+  await db.sql`truncate coach_notifications`
+  await write('אני על הקצה')
+  await twoMinutesPass()
+  ai.next({ unreachable: true })
+  await db.sql`update autopilot_queue set failing_since = now() - interval '6 minutes'`
+  await run()
+  ai.next({ body: { content: [{ type: 'text', text: '[דחוף]' }], usage: {} } })
+  await run()
+  expect(await replies()).toEqual([urgentToCoach])
+  expect(await bell()).toEqual([['urgent_question', 'אני על הקצה']])
+  expect(headings()).toEqual(['🚨 דחוף — דנה מזרחי', '✈️ טייס אוטומטי — דנה מזרחי'])
+})
+
 test('the AI gets the whole menu and plan as short lines, with amounts and sets', () => {
   const item = (food: string, quantity: string) => ({ food, quantity, calories: 100 })
   const meal = {
