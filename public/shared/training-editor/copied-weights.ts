@@ -4,8 +4,7 @@
  */
 import { countWithWeights, daysWithoutWeights, liftedIn } from '../../../domain/training/copies.ts'
 import { type ArchiveBlock, type Day, openDays } from '../../../domain/training/plan.ts'
-import { ask } from '../../ui/ask.ts'
-import { toast } from '../../ui/toast.ts'
+import { ask, tell } from '../../ui/ask.ts'
 import type { EditedPlan } from './plan.ts'
 
 /** Removes the weights of exercises for which the trainee has their own, and asks about the others. */
@@ -16,7 +15,7 @@ export async function withFittingWeights(
   if (!page.trainee || !countWithWeights(days)) return days
   const { data, error } = await page.trainee.workouts()
   if (error) {
-    toast('האימונים של המתאמן לא נטענו, לכן הועתק בלי משקלים', 'info', { seconds: 6 })
+    await tell('האימונים של המתאמן לא נטענו.\nהתוכנית תועתק בלי משקלים.')
     return daysWithoutWeights(days)
   }
   const others = daysWithoutWeights(days, liftedIn(data))
