@@ -15,6 +15,9 @@ import { changePlan, type EditedPlan, isUnsaved, keepDraft, showStoredPlan } fro
 export async function saveTraining(plan: EditedPlan, silent = false): Promise<boolean | null> {
   const { page } = plan
   if (!plan.isRead || !page.requireEdit()) return false
+  // On an iPhone, a tap on the button doesn't leave the field, and a name is only finished then.
+  const field = document.activeElement as HTMLElement | null
+  if (field?.matches('.exercise input.name')) field.blur()
   // Pages store the plan with the exercises' videos and cues.
   if (!page.library.isWhole()) await waitForLibrary(page.library)
   const { now } = plan
