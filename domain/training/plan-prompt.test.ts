@@ -18,6 +18,7 @@ test.each([
   ['Push workout', [60, 60, 60, 18, 18, 18]],
   ['מחזק גב', [18, 18, 18, 60, 18, 18]],
   ['יד שמאל כואבת', [18, 18, 60, 18, 18, 18]],
+  ['אחרי ניתוח, בלי תרגילי גב', [60, 60, 60, 60, 60, 60]],
 ])('for the request %j the groups list these numbers of names: %j', (request, counts) => {
   const list = buildExerciseList(many, request)
   const groups = list.split('### ').slice(1)

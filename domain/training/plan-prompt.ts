@@ -1,4 +1,5 @@
 /** Builds the AI prompt for a training plan, including the list of exercises that the AI may use. */
+import { wishesIn } from '../request-clauses.ts'
 import type { LibraryExercise } from './exercise-library.ts'
 import {
   ANSWER_RULES,
@@ -88,7 +89,7 @@ export function buildExerciseList(
     const group = exercise.muscle_group || 'אחר'
     groups.set(group, [...(groups.get(group) ?? []), exercise])
   }
-  const text = request.toLowerCase()
+  const text = wishesIn(request).toLowerCase()
   const hints = new Map(Object.entries(PROMPT_GROUP_HINTS))
   const asked = [...groups.keys()].filter((group) => hints.get(group)?.some((word) => text.includes(word)))
   const most = (group: string) => (!asked.length || asked.includes(group) ? MOST_NAMES : MOST_NAMES_UNASKED)

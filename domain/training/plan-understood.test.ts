@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { fromFile } from './exercise-library.ts'
 import { openDays } from './plan.ts'
-import { readUnderstoodPlan, understoodPlanWords, withoutForbidden } from './plan-understood.ts'
+import { allowedIn, readUnderstoodPlan, understoodPlanWords, withoutForbidden } from './plan-understood.ts'
 
 const asked = { request: '', isForPowerlifting: false, hasTemplate: true, hasFile: false }
 
@@ -48,6 +48,12 @@ test.each([
   expect(removed.map((name) => name.split(' ')[0]).join(' ')).toBe(first)
   expect(kept.flatMap(({ exercises }) => exercises)).toHaveLength(library.length - removed.length)
   expect(kept).toHaveLength(3)
+})
+
+test('the AI isn’t offered what the request forbids by name', () => {
+  const names = (request: string) => allowedIn(library, request).map(({ name }) => name.split(' ')[0])
+  expect(names('מסה, בלי מוט ובלי תרגילי כתפיים')).toEqual(['לחיצת', 'פלאנק'])
+  expect(names('מסה, לא אוהבת סקוואט כבד')).toHaveLength(library.length)
 })
 
 test('a day with nothing but forbidden exercises is removed, and forbidden supersets are separated', () => {

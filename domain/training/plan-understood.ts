@@ -8,7 +8,7 @@ import { menuGoalOf } from '../nutrition/menu-goal.ts'
 import { isRefusal, refusalsIn } from '../request-clauses.ts'
 import { type LibraryExercise, plainMarks } from './exercise-library.ts'
 import { findLibraryMatch, nameWords } from './exercise-match.ts'
-import type { Day, Exercise } from './plan.ts'
+import type { Day } from './plan.ts'
 import { hasCustomStructure } from './plan-request.ts'
 import { SUPERSET, withoutExercise } from './supersets.ts'
 
@@ -75,26 +75,16 @@ export function withoutForbidden(
   avoid: readonly string[],
   library: readonly LibraryExercise[],
 ): { days: Day[]; removed: string[] } {
-  const muscles = new Set(library.flatMap((exercise) => stemsIn(musclesOf(exercise))))
-  const isMuscle = (words: string) => isIn(muscles, words)
-  const forbidden = avoid.flatMap((words) => {
-    const things = forbiddenThings(words)
-    // "בלי לחיצות חזה וכתפיים" forbids presses, and not everything for the shoulders.
-    return things.every(isMuscle) ? things : things.filter((thing) => !isMuscle(thing))
-  })
-  const isForbidden = ({ name }: Exercise) => {
-    const names = new Set(stemsIn(name))
-    const match = findLibraryMatch(name, library)
-    const trained = new Set(match && stemsIn(musclesOf(match)))
-    return forbidden.some((thing) => isIn(isMuscle(thing) ? trained : names, thing))
-  }
+  const isForbidden = forbidding(avoid, library)
   const mayJoin = !avoid.some((words) => SUPERSET.test(words))
   const removed: string[] = []
   const kept = days.map((day) => {
-    const exercises = day.exercises.filter(isForbidden).reduce((left, exercise) => {
-      removed.push(exercise.name)
-      return withoutExercise(left, left.indexOf(exercise))
-    }, day.exercises)
+    const exercises = day.exercises
+      .filter(({ name }) => isForbidden(name))
+      .reduce((left, exercise) => {
+        removed.push(exercise.name)
+        return withoutExercise(left, left.indexOf(exercise))
+      }, day.exercises)
     return mayJoin
       ? { ...day, exercises }
       : { ...day, exercises: exercises.map((exercise) => ({ ...exercise, linked_next: false })) }
@@ -102,20 +92,50 @@ export function withoutForbidden(
   return { days: kept.filter(({ exercises }, i) => exercises.length || !days[i]!.exercises.length), removed }
 }
 
+/** Returns the library without what the request forbids by name, so that the AI can't choose it. */
+export function allowedIn(library: readonly LibraryExercise[], request: string): readonly LibraryExercise[] {
+  const isForbidden = forbidding(refusalsIn(request), library)
+  const allowed = library.filter(({ name }) => !isForbidden(name))
+  return allowed.length ? allowed : library
+}
+
+/** Returns a check for exercises by their name: that names something forbidden, or the exercise trains that muscle. */
+function forbidding(
+  avoid: readonly string[],
+  library: readonly LibraryExercise[],
+): (exercise: string) => boolean {
+  const muscles = new Set(library.flatMap((exercise) => stemsIn(musclesOf(exercise))))
+  const isMuscle = (words: string) => isIn(muscles, words)
+  const forbidden = avoid.flatMap((words) => {
+    const things = forbiddenThings(words)
+    // "בלי לחיצות חזה וכתפיים" forbids presses, and not everything for the shoulders.
+    return things.every(isMuscle) ? things : things.filter((thing) => !isMuscle(thing))
+  })
+  return (name) => {
+    const words = new Set(stemsIn(name))
+    const match = findLibraryMatch(name, library)
+    const trained = new Set(match && stemsIn(musclesOf(match)))
+    return forbidden.some((thing) => isIn(isMuscle(thing) ? trained : words, thing))
+  }
+}
+
 const musclesOf = ({ muscle_group, sub_muscle_group }: LibraryExercise) =>
   `${muscle_group} ${sub_muscle_group}`
 
-/** "אסור לה", "בלי": what follows is forbidden by its name. A "לא" can mean much else: "לא אוהבת סקוואט כבד". */
-const WITHOUT = /^.*?(?<!\p{L})(?:בלי|ללא|אין|אסור(?:ה|ים|ות)?|without)(?: ל[והי]| לה[םן])?(?!\p{L})/u
+const VERB = 'לעשות|לתת|לשים|להכניס'
+/** "בלי X", "אסור לה X", "לא אוהבת X": X alone is forbidden by its name, but "X כבד" names no exercise. */
+const NO_THING = new RegExp(
+  `(?<!\\p{L})[וש]?(?:בלי|ללא|אין|without|חוץ|מלבד|למעט|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|שונא(?:ת|ים)?|לא (?:${VERB}|עוש\\p{L}+|יכול\\p{L}*|אוהב\\p{L}*|רוצ\\p{L}+))(?: ל[והי]| לה[םן]| על(?:יו|יה))?(?: (?:${VERB}))? (.+)$`,
+  'u',
+)
+/** "X אסור", "X לא" */
+const THING_NO = /^(.+) (?:אסור(?:ה|ים|ות)?|לא)$/u
 
 /** "בלי סקוואט ודדליפט" forbids two things. */
 const forbiddenThings = (words: string): string[] =>
-  isRefusal(words) && !WITHOUT.test(words)
-    ? []
-    : words
-        .replace(WITHOUT, '')
-        .split(/\s+(?:או\s+|ו(?=\p{L}{3}))/u)
-        .filter((thing) => stemsIn(thing).length)
+  ((isRefusal(words) ? (THING_NO.exec(words) ?? NO_THING.exec(words))?.[1] : words) ?? '')
+    .split(/\s+(?:או\s+|ו(?=\p{L}{3}))/u)
+    .filter((thing) => stemsIn(thing).length)
 
 /** Words that name nothing. "בלי משקל" asks for the exercises that have "משקל גוף" in their name. */
 const FILLER = /^(?:תרגיל.*|אימונ.*|עבוד.*|לעשות|שום|כל|עם|של|על|את|או|יותר|בכלל|משקל|משקלים)$/
@@ -128,7 +148,7 @@ const stemsIn = (text: string): string[] =>
 
 const stemsOf = (word: string): string[] => [
   stemOf(word),
-  ...(/^[בלה]\p{L}{3}/u.test(word) ? [stemOf(word.slice(1))] : []),
+  ...(/^[בלהמ]\p{L}{3}/u.test(word) ? [stemOf(word.slice(1))] : []),
 ]
 
 const FINAL: Readonly<Record<string, string>> = { ך: 'כ', ם: 'מ', ן: 'נ', ף: 'פ', ץ: 'צ' }

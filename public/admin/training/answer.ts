@@ -11,6 +11,7 @@ import {
   templateSection,
 } from '../../../domain/training/plan-prompt.ts'
 import {
+  allowedIn,
   readUnderstoodPlan,
   understoodPlanWords,
   withoutForbidden,
@@ -49,7 +50,7 @@ export async function buildPlan(
     prompt: request,
     pickerLine,
     templateSection: template && templateSection(template),
-    exerciseList: buildExerciseList(names, request),
+    exerciseList: buildExerciseList(files.length ? names : allowedIn(names, request), request),
     hasFile: files.length > 0,
     health,
   })

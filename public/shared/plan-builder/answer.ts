@@ -9,6 +9,7 @@ import {
   templateSection,
 } from '../../../domain/training/plan-prompt.ts'
 import {
+  allowedIn,
   readUnderstoodPlan,
   understoodPlanWords,
   withoutForbidden,
@@ -47,7 +48,7 @@ export async function buildPlan(
     prompt: request,
     pickerLine,
     templateSection: template && templateSection(template),
-    exerciseList: buildExerciseList(library, request),
+    exerciseList: buildExerciseList(files.length ? library : allowedIn(library, request), request),
     hasFile: files.length > 0,
     isForPowerlifting,
     health,
