@@ -114,6 +114,13 @@ test('an eaten meal shows what was eaten, whatever the coach changes in the menu
     ['בוקר', 245, 245, both],
     gone,
   ])
+  // Another meal that allows these foods as alternatives isn't the one that was eaten.
+  const alike = dinner.items.map((item) => ({
+    ...item,
+    food: 'עוף',
+    alternatives: [{ food_id: 1, name: item.food }],
+  }))
+  expect(after([dinner], [named('לילה', ...alike)]).map(([name]) => name)).toEqual(['לילה', 'ערב ✓'])
   // Two meals have the foods of the one that is gone. Neither is known to be it.
   expect(after([dinner], [supper, { ...dinner, meal: 'לילה' }]).map(([name]) => name)).toEqual([
     'ארוחת ערב',

@@ -89,17 +89,17 @@ export function tilesIn(
     isShown(meal) ? [tileOf(meal, index, choices, logged.get(typeOf(meal)) ?? [])] : [],
   )
   for (const { meal } of tiles) logged.delete(typeOf(meal))
-  const others = [...logged].map(([type, rows]) => ({
-    meal: type.slice(PLAN_PREFIX.length),
-    items: [],
-    rows,
-  }))
-  return [...tiles, ...others.map(({ rows, ...meal }) => tileOf(meal, NOT_SHOWN, choices, rows))]
+  const others = [...logged].map(([type, rows]) => {
+    const meal = { meal: type.slice(PLAN_PREFIX.length), items: [] }
+    return tileOf(meal, NOT_SHOWN, choices, rows)
+  })
+  return [...tiles, ...others]
 }
 
 /** Finds the meal with exactly the logged foods. Null if there are several with different names. */
 function renamedMeal(menu: readonly Meal[], rows: readonly FoodRow[]): string | null {
-  const [type, ...others] = new Set(menu.filter((meal) => loggedOption(optionsOf(meal), rows)).map(typeOf))
+  const isSame = (meal: Meal) => loggedOption(optionsOf(meal), rows)?.swaps.size === 0
+  const [type, ...others] = new Set(menu.filter(isSame).map(typeOf))
   return type && !others.length ? type : null
 }
 
