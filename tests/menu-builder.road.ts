@@ -228,3 +228,37 @@ test('attached files are sent with the request, but never from another trainee�
   await expect(status(panel)).toContainText('✓')
   expect(typeof (ai(town).sent.at(-1)!.body.messages as { content: unknown }[])[0]!.content).toBe('string')
 })
+
+test('what a trainee is allergic to is nowhere in their menu, even if the AI forgets it', async ({
+  panel,
+  pageOf,
+  town,
+  sql,
+}) => {
+  const forbidden = /שקד|אגוז|בוטנ|פיסטוק|טונה|סלמון|סרדינ|דג /
+  const stored = async () =>
+    (await sql`select avoid, plan::text from nutrition_plans where client_email = 'uri@example.test'`)[0]!
+  expect((await stored()).plan).toMatch(forbidden)
+  await openTrainee(panel, 'אורי כהן')
+  for (const request of ['מסה, אלרגי לאגוזים ולא אוכל דגים', 'תוסיף 50 גרם אורז לצהריים']) {
+    ai(town).next({ spoil: 'forgets', of: 'menu' })
+    await askFor(panel, request)
+    await expect(status(panel)).toContainText('🚫 מחוץ לתפריט: אגוזים, דגים')
+    await expect
+      .poll(stored)
+      .toMatchObject({ avoid: ['אגוזים', 'דגים'], plan: expect.not.stringMatching(forbidden) })
+  }
+
+  const phone = await pageOf('trainee')
+  await phone.goto('/dashboard/')
+  await phone.getByRole('button', { name: 'תפריט' }).click()
+  await phone.getByRole('button', { name: /תפריט מוצע/ }).click()
+  await phone.locator('.meals .door').filter({ hasText: 'ארוחת ערב' }).click()
+  await expect(phone.getByRole('dialog')).toContainText('תפוח אדמה')
+  await expect(phone.getByRole('dialog')).not.toContainText(forbidden)
+
+  // The old menu had them.
+  await openLine(panel.locator('#menu-archive > header button[aria-expanded]'))
+  await panel.locator('#menu-archive').getByRole('button', { name: 'שחזר' }).first().click()
+  await expect(panel.getByRole('dialog')).toContainText(/מה שהמתאמן לא אוכל: .*שקדים/)
+})

@@ -66,9 +66,10 @@ export function readMenuAnswer(
       food,
       avoid.filter((word) => !before.has(word)),
     ) !== 'surely'
+  const stillEmpty = said.kind === 'change' ? current.filter((meal) => !hasFood(meal)).length : 0
   return {
     understood,
-    dropped,
+    dropped: Math.max(0, dropped - stillEmpty),
     lifted,
     unreached: changed.unreached,
     dayTargets: dayTargetsAfter(understood, asked),

@@ -1,4 +1,5 @@
 /** Keeps what a trainee doesn't eat out of menus that the AI has built, and finds it in those that people write. */
+import { inOneLine } from '../prompt-data.ts'
 import { heldIn } from './avoided-foods.ts'
 import type { AnsweredOptions, Meal, MealItem } from './menu.ts'
 
@@ -49,6 +50,12 @@ export function withoutAvoided(
   })
   return { plan: avoid.length ? meals : [...plan], removed: [...removed], emptied }
 }
+
+/** A rule for AI prompts that suggest food. Empty if the trainee eats everything. */
+export const avoidedRule = (avoid: readonly string[]): string =>
+  avoid.length
+    ? `המתאמן לא אוכל: ${inOneLine(avoid.join(', '))}. אל תציע את זה, לא כמזון ולא כמרכיב של מנה.`
+    : ''
 
 /** The avoided foods in a menu, and the dishes that may hold some. Each by its name, with the names of its meals. */
 export interface Warnings {

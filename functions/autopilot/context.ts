@@ -11,6 +11,7 @@ import {
   type Values,
   valuesFrom,
 } from '../../domain/nutrition/menu.ts'
+import { avoidedRule } from '../../domain/nutrition/menu-avoided.ts'
 import { targetsOfDay } from '../../domain/nutrition/targets.ts'
 import { peakDayOn, peakTargets } from '../../domain/peak-week.ts'
 import { asData } from '../../domain/prompt-data.ts'
@@ -59,7 +60,9 @@ export async function requestFor(
     await Promise.all([
       read(sb.from('coaches').select('name').eq('email', coach).maybeOne()),
       read(sb.from('training_plans').select('plan').eq('client_email', trainee).maybeOne()),
-      read(sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', trainee).maybeOne()),
+      read(
+        sb.from('nutrition_plans').select('plan,day_targets,avoid').eq('client_email', trainee).maybeOne(),
+      ),
       read(sb.from('workout_logs').select('id').eq('client_email', trainee).eq('log_date', today).limit(1)),
       read(
         sb
@@ -104,7 +107,7 @@ export async function requestFor(
     gender: person.gender,
     goal: person.goal,
     injuries: injuryLines(person.injuries),
-    health: [fatLossRule(person), declared].filter(Boolean).join('\n\n'),
+    health: [fatLossRule(person), avoidedRule(menu?.avoid ?? []), declared].filter(Boolean).join('\n\n'),
     plan: planLines(plan?.plan),
     menu: menuLines(menu?.plan),
     foodToday: foodTodayText(eaten, targetsOn('training'), workout.length ? null : targetsOn('rest')),

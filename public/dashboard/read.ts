@@ -18,11 +18,12 @@ export const plan = reading(async (_: App) =>
 export const menu = reading(async (_: App) =>
   mapAnswer(
     await asTrainee((email) =>
-      sb.from('nutrition_plans').select('plan,day_targets').eq('client_email', email).maybeOne(),
+      sb.from('nutrition_plans').select('plan,day_targets,avoid').eq('client_email', email).maybeOne(),
     ),
     (row) => ({
       meals: stripNonMeals(row?.plan).plan,
       targets: readDayTargets(row?.day_targets),
+      avoid: row?.avoid ?? [],
     }),
   ),
 )
@@ -54,5 +55,7 @@ export const readLogs = (): Promise<unknown> => logs.load(app)
 export const trainingPlanLocal = (): readonly StoredDay[] => plan.of(app) ?? []
 export const nutritionPlanLocal = (): readonly Meal[] => menu.of(app)?.meals ?? []
 export const nutritionTargets = (): DayTargets | null => menu.of(app)?.targets ?? null
+/** Words for what the trainee doesn't eat. */
+export const avoidedFoods = (): readonly string[] => menu.of(app)?.avoid ?? []
 /** The trainee's 30 newest workouts, newest first. */
 export const workoutLogs = (): readonly WorkoutLog[] => logs.of(app) ?? []

@@ -25,7 +25,7 @@ export const SPOILS = {
     ]),
   /** Forgets what the trainee doesn't eat. */
   forgets: (_, kind, request) =>
-    textOf(kind.answer({ ...request, text: withoutLimits(request.text) })).replace(/"avoid":\[\],?/, ''),
+    textOf(kind.answer({ ...request, text: withoutLimits(request.text) })).replace(/,"avoid":\[\]/, ''),
   /** Some names that no library has. */
   unknown: (answer) => {
     let count = 0

@@ -4,6 +4,7 @@
  */
 import { goalAsked } from '../../../domain/goal.ts'
 import { avoidedAfter } from '../../../domain/nutrition/avoided-words.ts'
+import { NUTRITION_DB } from '../../../domain/nutrition/common-foods.ts'
 import { energyOf } from '../../../domain/nutrition/macro-score.ts'
 import { MACROS, type Values } from '../../../domain/nutrition/menu.ts'
 import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
@@ -31,9 +32,12 @@ export function targetsIn(prompt: string): Values {
 /** "המתאמן לא אוכל: אגוזים, חלב. זה נשאר ב-avoid" */
 const AVOIDED = /המתאמן לא אוכל: (.*?)\. .*\n/
 
-/** Removes what the trainee doesn't eat from the prompt, and the request, which may say it too. */
+/**
+ * Removes what the trainee doesn't eat from the prompt, and the request, which may say it too. Adds the foods that the
+ * prompt doesn't list for that reason.
+ */
 export const withoutLimits = (prompt: string): string =>
-  prompt.replace(AVOIDED, '').replace(/(## בקשה:\n").*?(?="\n\n)/s, '$1תפריט')
+  `${prompt.replace(AVOIDED, '').replace(/(## בקשה:\n").*?(?="\n\n)/s, '$1תפריט')}\n${NUTRITION_DB}`
 
 /** Raises the targets by a third, so that the answer misses the real ones. */
 export const withOtherTargets = (prompt: string): string =>

@@ -21,6 +21,14 @@ export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing 
     </div>`
 }
 
+/** A line for the save bar, which may be far from the list above. */
+export function avoidedInShort({ now }: EditedMenu): TemplateResult | typeof nothing {
+  const { surely } = avoidedInMenu(now.plan, now.avoid)
+  return surely.size
+    ? html`<br><small class="tone warn">⚠️ יש בתפריט: ${[...surely.keys()].join(', ')}</small>`
+    : nothing
+}
+
 /** "שקדים (ארוחת בוקר, ביניים), קשיו (ארוחת ערב)" */
 const foodsIn = (found: ReadonlyMap<string, string[]>): string =>
   [...found].map(([food, meals]) => `${food} (${meals.join(', ')})`).join(', ')

@@ -8,7 +8,7 @@ import { empty } from '../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../ui/menu.ts'
 import { keyOf } from '../../ui/records.ts'
 import { menuArchive } from './archive.ts'
-import { avoidedFoods } from './avoided.ts'
+import { avoidedFoods, avoidedInShort } from './avoided.ts'
 import { copyMenuDay, pasteButtons } from './clipboards.ts'
 import { mealLine } from './meal.ts'
 import { addMeal } from './meal-changes.ts'
@@ -113,6 +113,6 @@ const buttonsBelow = (menu: EditedMenu) => html`
 /** Stays visible anywhere in the menu while there are changes that the user must save. */
 const saveBar = (menu: EditedMenu) => html`
   <div class="foot">
-    <span class="grow">יש שינויים שלא נשמרו</span>
+    <span class="grow">יש שינויים שלא נשמרו${avoidedInShort(menu)}</span>
     <button class="button main" @click=${press(() => saveNutrition(menu))}>שמור תפריט</button>
   </div>`

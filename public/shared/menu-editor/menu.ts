@@ -260,7 +260,10 @@ interface PlacedMenu {
   isCut?: boolean
 }
 
-/** Replaces the menu with one that the AI has built, and archives the old one, which may have been written by hand. */
+/**
+ * Replaces the menu with one that the AI has built, and archives the old one, which may have been written by hand. A
+ * deputy's menu replaces it only when the senior coach approves.
+ */
 export function placeBuiltMenu(
   menu: EditedMenu,
   { plan, dayTargets = menu.now.day_targets, avoid, isCut = false }: PlacedMenu,
@@ -268,9 +271,10 @@ export function placeBuiltMenu(
   replaceMenu(menu, plan, {
     avoid,
     day_targets: dayTargets,
-    archive: menu.page.isOwn
-      ? []
-      : withReplaced(menu.now.archive, withTargets(menu), `לפני בניית AI · ${date(new Date())}`),
+    archive:
+      menu.page.isOwn || !menu.page.savesItself()
+        ? undefined
+        : withReplaced(menu.now.archive, withTargets(menu), `לפני בניית AI · ${date(new Date())}`),
   })
   menu.isCut = isCut
 }

@@ -14,7 +14,7 @@ import {
   menuBuild,
   newMenuRequest,
 } from '../../../shared/menu-builder/build.ts'
-import { placeBuiltMenu, readMenu, replaceMenu } from '../../../shared/menu-editor/menu.ts'
+import { placeBuiltMenu, readMenu } from '../../../shared/menu-editor/menu.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -61,9 +61,7 @@ async function handOver(card: Card, built: BuiltMenu, charge?: Charge): Promise<
   const menu = shown ? menuOf(shown) : newMenuOf(card)
   await readMenu(menu)
   payWhenStored(shown ?? card, 'menu', charge)
-  if (card.isDeputy)
-    replaceMenu(menu, built.plan) // the old menu is archived when the senior coach approves
-  else placeBuiltMenu(menu, built)
+  placeBuiltMenu(menu, built)
   const isSaved = menu.isRead && (await saveNutrition(menu, true))
   if (shown) return { how: isSaved ? 'saved' : 'waits', menu }
   if (!isSaved) throw new Error('התפריט נבנה, אבל לא נשמר')

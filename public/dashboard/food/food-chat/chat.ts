@@ -3,7 +3,9 @@ import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { fatLossRule } from '../../../../domain/fat-loss.ts'
+import { heldIn } from '../../../../domain/nutrition/avoided-foods.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
+import { avoidedRule } from '../../../../domain/nutrition/menu-avoided.ts'
 import {
   type AiAnswer,
   type AiRequest,
@@ -19,6 +21,7 @@ import { chooseFiles } from '../../../ui/choose-file.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { cameraIcon } from '../../../ui/icons.ts'
 import { openSheet } from '../../../ui/sheet.ts'
+import { avoidedFoods, menu } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
 import { getRemaining } from '../day/day.ts'
 import { foodItems, recipes } from '../day/libraries.ts'
@@ -118,11 +121,20 @@ async function askForMeal(): Promise<void> {
     .filter(({ waiting }) => !waiting)
     .slice(-TURNS)
     .map(({ role, text }) => ({ role: role === 'bot' ? 'assistant' : 'user', content: text }))
-  const [foods, meals] = await Promise.all([foodItems.answer(app), recipes.answer(app)])
+  const [foods, meals] = await Promise.all([foodItems.answer(app), recipes.answer(app), menu.answer(app)])
+  const avoid = avoidedFoods()
+  const isEaten = ({ name, ingredients }: { name: string; ingredients?: string[] | null }) =>
+    [name, ...(ingredients ?? [])].every((food) => heldIn(food, avoid) !== 'surely')
   const body: AiRequest = {
     about: app.currentEmail,
     max_tokens: 900,
-    system: `${chatSystem(remaining(), foods.data, meals.data)}\n\n${fatLossRule(app.clientData!)}`.trim(),
+    system: [
+      chatSystem(remaining(), foods.data?.filter(isEaten) ?? null, meals.data?.filter(isEaten) ?? null),
+      avoidedRule(avoid),
+      fatLossRule(app.clientData!),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
     // The AI service may refuse a conversation that starts with the assistant, as this one does with its greeting.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }
