@@ -128,14 +128,19 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
  */
 export function adviceOnResult(
   { page }: EditedMenu,
-  { plan, dayTargets, understood }: Pick<BuiltMenu, 'plan' | 'dayTargets' | 'understood'>,
+  {
+    plan,
+    dayTargets,
+    understood,
+    isCut,
+  }: Pick<BuiltMenu, 'plan' | 'dayTargets' | 'understood'> & { isCut?: boolean },
   before: readonly Meal[],
 ): string | null {
-  const { calories } = planSums(plan)
+  const { calories = 0 } = isCut ? understood.targets : planSums(plan)
   if (understood.kind === 'change' && calories > planSums(before).calories) return null
   return adviceOnMenu(page.person(), {
     goals: [understood.goal],
-    calories: Math.min(calories, ...Object.values(dayTargets ?? {})),
+    calories: Math.min(...[calories, ...Object.values(dayTargets ?? {})].filter(Boolean)),
   })
 }
 

@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../../domain/address.ts'
 import { MENU_COST, PLAN_COST } from '../../../../domain/credits.ts'
+import { adviceAgainstFatLoss } from '../../../../domain/fat-loss.ts'
 import { goalWord } from '../../../../domain/goal.ts'
 import { menuGoalOf } from '../../../../domain/nutrition/menu-goal.ts'
 import { isBuilding } from '../../../shared/ai/builds.ts'
@@ -67,6 +68,7 @@ const secondsSince = (since: number): string => ((Date.now() - since) / 1000).to
 
 function view(quick: QuickGen): TemplateResult {
   const { card, goal, mistake, since, message } = quick
+  const advice = goal === 'cut' ? adviceAgainstFatLoss(formOf(card).typed) : null
   const builds = since !== null || isBuilding(planBuild(card.email)) || isBuilding(menuBuild(card.email))
   return html`
     <div class="grid">
@@ -82,6 +84,7 @@ function view(quick: QuickGen): TemplateResult {
         ...bindChange(quick, 'days'),
       })}
     </div>
+    ${advice ? html`<p class="tone warn">⚠️ ${advice}</p>` : nothing}
     ${textArea({
       label: 'מגבלות רפואיות / העדפות (חופשי)',
       placeholder: 'למשל: כאב בכתף שמאל, בלי חלב...',
