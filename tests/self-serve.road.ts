@@ -91,7 +91,7 @@ test('leaving the editor saves the plan first, and a failed save or a corrected 
   expect(row!.days).toBe(1)
 })
 
-test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf, sql }) => {
+test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf, sql, town }) => {
   const alon = async () => {
     const [row] = await sql`select tokens_balance as credits, (select count(*)::int from training_plans
       where client_email = email) as plans from clients where email = 'alon@example.test'`
@@ -123,6 +123,17 @@ test('a plan whose answer got lost is stored, and not refunded', async ({ pageOf
   await page.getByRole('button', { name: 'החלף' }).click()
   await expect.poll(alon).toEqual({ credits: credits - 200, plans: 1 })
   await expect(page.getByText('ימי אימון נבנו ✓')).toBeVisible()
+
+  // A plan that lacks its end doesn't replace a whole one.
+  const stored = async () =>
+    (await sql`select plan from training_plans where client_email = 'alon@example.test'`)[0]!.plan
+  const whole = await stored()
+  standIns(town.backend.settings).ai.next({ spoil: 'cut', of: 'plan' })
+  await page.getByRole('button', { name: '🏋️ בנה תוכנית אימונים' }).click()
+  await page.getByRole('button', { name: 'החלף' }).click()
+  await expect(page.getByText('נקטעה, והתוכנית הקודמת נשארה · הטוקנים הוחזרו')).toBeVisible()
+  expect(await stored()).toEqual(whole)
+  expect(await alon()).toEqual({ credits: credits - 200, plans: 1 })
 })
 
 test('somebody of 15 without a coach gets no menu for losing fat, whether by its goal, her words or its calories', async ({

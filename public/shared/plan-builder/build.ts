@@ -42,9 +42,9 @@ interface PlanOrder<Delivered> {
   library(): Promise<Answer<readonly LibraryExercise[]>>
   /**
    * Adds the new days to the trainee's plan. If it throws, they are lost and the credits are refunded. Store `charge`
-   * together with the days.
+   * together with the days. `isCut`: the plan's end is missing.
    */
-  deliver(days: Day[], charge?: Charge): Promise<Delivered>
+  deliver(days: Day[], charge?: Charge, isCut?: boolean): Promise<Delivered>
 }
 
 /** Charges for a plan, builds it and delivers it. Returns null if the build didn't start, as `runBuild` does. */
@@ -70,7 +70,7 @@ export function orderPlan<Delivered>(
       throw new Error('קובץ בניית התוכנית לא נטען — רענן את הדף')
     })
     const plan = await buildPlan(question, (await exercises).data!)
-    return { plan, delivered: await deliver(plan.days, charge) }
+    return { plan, delivered: await deliver(plan.days, charge, plan.isCut) }
   })
 }
 

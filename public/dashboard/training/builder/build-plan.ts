@@ -39,7 +39,11 @@ export async function buildPlan(state: BuilderState): Promise<void> {
     isForPowerlifting: goal === 'powerlifting' && isPowerlifting(goal, state.request.text),
     working: 'בונה תוכנית... זה לוקח כחצי דקה',
     library: async () => mapAnswer(await readExerciseFile(), (records) => baseLibrary(records, [])),
-    deliver: async (days, charge) => store(state, document, await before, days, charge),
+    async deliver(days, charge, isCut) {
+      // There is no archive from which the whole plan could be restored.
+      if (isCut && known.length) throw new Error('התשובה של ה-AI נקטעה, והתוכנית הקודמת נשארה')
+      return store(state, document, await before, days, charge)
+    },
   })
   if (!built) return
   if (built.error !== null) {
