@@ -78,6 +78,19 @@ test('a plan that is new since a deload returns to the weights before it', () =>
   expect(suggested(fresh, { logs: before, deload: on('2026-03-31') }, '2026-03-31')).toBe('60 60 60')
 })
 
+test('who lifted less than a deload asked for doesn’t get another day’s full weights after it', () => {
+  const deload = deloadState({ start_date: '2026-03-02' }, '2026-03-17')
+  const fresh = planned('חדש')
+  const before = [trained('2026-03-17', fresh, '27×9', deload), trained('2026-03-01', push, '60×9')]
+  expect(suggested(fresh, { logs: before }, '2026-04-06')).toBe('30 30 30')
+})
+
+test('weights without typed repetitions count for other repetitions too, but never raise the weight', () => {
+  const before = { logs: [trained('2026-03-08', push, '32.5×')] }
+  expect(suggested(planned('דחיפה', 60, [12, 15]), before, '2026-03-10')).toBe('29.5 29.5 29.5')
+  expect(suggested(planned('דחיפה', 60, [3, 5]), before, '2026-03-10')).toBe('32.5 32.5 32.5')
+})
+
 test('after a note on pain, no day asks for more weight until a workout has passed without one', () => {
   const pain = (created_at: string, exercise_key = BENCH) => ({ exercise_key, created_at })
   const done = [

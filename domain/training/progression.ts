@@ -121,17 +121,22 @@ export function suggestionsFor(
     })
     const counted = countedFor(sets, done)
     const hurts = isPainful(name, before)
-    const latest = hurts
-      ? done
-          .map(({ lifted }) => lifted)
-          .filter(({ length }) => length)
-          .slice(0, 1)
-      : []
+    const newest = done.find(({ lifted }) => lifted.length)?.lifted
+    const ownLight = counted.flat().some(({ isGuess }) => isGuess)
+      ? done.find(({ isOfDay, lifted }) => isOfDay && lifted.length)?.lifted
+      : undefined
+    const limits = [
+      hurts ? newest : undefined,
+      // Whoever lifted less in a deload than it asked for doesn't return to the full weights of another day.
+      ownLight?.map((set) => ({ ...set, kilos: set.usual, percent: deload?.pct ?? 100 })),
+    ]
     return sets.map((set, index) => {
       const number = numberInKind(sets, index)
-      const [last] = earlierSets(set, number, latest)
+      const most = Math.min(
+        ...limits.map((lifted) => earlierSets(set, number, lifted ? [lifted] : [])[0]?.able ?? Infinity),
+      )
       const earlier = earlierSets(set, number, counted)
-      return { ...set, ...suggestion(set, earlier, { goal, deload, hurts, most: last?.able }) }
+      return { ...set, ...suggestion(set, earlier, { goal, deload, hurts, most }) }
     })
   }
 }
@@ -172,7 +177,7 @@ function countedFor(planned: readonly PlannedSet[], done: readonly Done[]): Lift
     const ofDay = known.filter(({ isOfDay }) => isOfDay)
     if (ofDay.length) return ofDay.map(({ lifted }) => lifted)
     if (known.length)
-      return ofOtherDay(planned, known).map(({ lifted }) => lifted.map((set) => ({ ...set, isOther: true })))
+      return ofOtherDay(planned, known).map(({ lifted }) => lifted.map((set) => ({ ...set, isGuess: true })))
   }
   return []
 }
@@ -270,8 +275,10 @@ interface Lifted extends PlannedSet {
   isLight: boolean
   /** Since then, the trainee hasn't done the exercise for weeks. */
   isRested: boolean
-  /** It was lifted on another day of the plan. */
-  isOther?: true
+  /** What its weight would have been without a deload. */
+  usual: number
+  /** It never raises the weight: it was lifted on another day, or without typed repetitions. */
+  isGuess?: true
 }
 
 function liftedIn(set: LoggedSet, position: number, rests: Rests, deload?: Deload | null): Lifted {
@@ -286,6 +293,7 @@ function liftedIn(set: LoggedSet, position: number, rests: Rests, deload?: Deloa
     set_type: setTypeOf(set),
     number: set.number ?? position,
     kilos: kilosOf(set.weight),
+    usual: inHalves((100 * kilosOf(set.weight)) / deload_pct),
     reps: repsOf(set.reps),
     percent: isLight
       ? Math.min(100, (100 * afterRest) / deload_pct)
@@ -358,22 +366,29 @@ function tellingSets(planned: PlannedSet, workouts: readonly (readonly Lifted[])
     all.map((sets) => sets.filter(counts)).filter(({ length }) => length)
   const telling = which((done) => done.reps || isSameGoal(done, planned))
   if (telling.length) return telling
-  const asPlanned = workouts.map((sets) => sets.map((done) => ({ ...done, reps: repsGoal(done)[0] })))
-  return which((done) => done.reps, asPlanned)
+  const [least] = repsGoal(planned)
+  const asPlanned = workouts.map((sets) =>
+    sets.map((done): Lifted => {
+      const reps = repsGoal(done)[0]
+      const share = reps && reps < least ? sameEffort(1, reps, least) : 1
+      return { ...done, percent: done.percent * share, isGuess: true }
+    }),
+  )
+  return which((done) => repsGoal(done)[0], asPlanned)
 }
 
 interface Limits extends Pick<TrainedBefore, 'goal' | 'deload'> {
   /** The exercise has hurt the last time. */
   hurts: boolean
-  /** If so, the weight that must not be exceeded. */
-  most?: number
+  /** The weight that must not be exceeded. */
+  most: number
 }
 
 /** `earlier`: newest first. */
 function suggestion(
   set: PlannedSet,
   earlier: readonly Earlier[],
-  { goal, deload, hurts, most = Infinity }: Limits,
+  { goal, deload, hurts, most }: Limits,
 ): Suggestion {
   const [last] = earlier
   const coach = set.done_as ? 0 : set.recommended_kg
@@ -383,15 +398,17 @@ function suggestion(
   const isTrained = !coach || since.length > 0
   // In a deload, after a rest or with pain, only a lighter one does.
   const isEased = !!deload || !!last?.isRested || hurts
-  const isTooMuch = !!last && isEased && coach >= last.kilos
+  const given = shareOf(coach, deload?.pct ?? 100)
+  // One that only writes down the last weight, before a rest, isn't lighter.
+  const isTooMuch = !!last && isEased && (coach > last.kilos || (coach === last.kilos && given > last.able))
   const guide = isTrained || isTooMuch ? guideIn(isTrained ? since : earlier, goal === 'mass') : undefined
   const { kilos: prev_weight = 0, reps: prev_reps = 0 } = guide ?? last ?? {}
-  const [low, high] = guide && !isEased && !guide.isOther ? stepUp(set, guide) : [0, 0]
+  const [low, high] = guide && !isEased && !guide.isGuess ? stepUp(set, guide) : [0, 0]
   return {
     prev_weight,
     prev_reps,
     is_progression: low > 0,
-    suggested_kg: Math.min(low || guide?.able || shareOf(coach, deload?.pct ?? 100), most),
+    suggested_kg: Math.min(low || guide?.able || given, most),
     suggested_high: high,
   }
 }
