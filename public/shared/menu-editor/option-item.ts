@@ -122,7 +122,8 @@ async function swap(
   const offer = `"${name}" אינו במאגר.\n\nלהוסיף אותו למאגר שלך עם ערכים תזונתיים?\nכך הוא יהיה זמין בכל תפריט.`
   if (!menu.page.isOpen()) return
   const swapAgain = (added: string) => swap(menu, meal, index, added, change)
-  if (unknown && (await ask(offer, { yes: 'הוסף למאגר', no: 'אמלא ידנית' })))
+  // The press that left the field was meant for something else.
+  if (unknown && (await ask(offer, { yes: 'הוסף למאגר', no: 'אמלא ידנית', unexpected: true })))
     menu.page.addFood(name, swapAgain)
   else if (problem) toast(problem, 'err')
 }

@@ -24,6 +24,7 @@ export async function mayStoreTarget({ calories = null, last, name }: Target): P
       yes: 'שמור יעד',
       no: 'אל תשנה',
       danger: true,
+      unexpected: true, // it may follow from leaving the field, by a press on something else
     })
   )
 }
