@@ -121,7 +121,7 @@ describe('a trainee whom their coach removed', () => {
     await db.sql`insert into messages ${db.sql({ ...row, sender_email: coach, content: 'שלום' })}`
     await db.sql`insert into client_notes ${db.sql({ ...row, body: 'ברך' })}`
     await db.sql`insert into client_packages ${db.sql(row)}`
-    await db.sql`insert into client_payments ${db.sql({ ...row, seq: 1, total: 1, period: '2026-01-01', period_start: '2026-01-01', period_end: '2026-02-01', list_price: 1, amount: 1, paid: true })}`
+    await db.sql`insert into client_payments ${db.sql({ ...row, seq: 1, total: 1, period: 1, period_start: '2026-01-01', period_end: '2026-02-01', list_price: 1, amount: 1, paid: true })}`
     await db.sql`insert into client_ai_reports ${db.sql({ ...row, content: 'דוח' })}`
     await db.sql`insert into cycles ${db.sql({ ...row, status: 'enhanced' })}`
     await db.sql`insert into peak_week_plans ${db.sql(row)}`

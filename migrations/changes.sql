@@ -44,6 +44,10 @@ begin
     if old.frozen_until is not null and new.frozen_until is null then new.unfrozen_at := now(); end if;
   end if;
 
+  if tg_op = 'INSERT' or (old.coaching_start, old.periods) is distinct from (new.coaching_start, new.periods) then
+    call private.count_period(old, new);
+  end if;
+
   -- Somebody who only holds a punch card has no plan. It would come back with their next period, and ask for months without
   -- coaching.
   if new.client_type = 'studio' then
@@ -73,8 +77,8 @@ begin
     end if;
     -- Not when the coach's address changes: the months get the new one too.
     if (by_person or old.coach_email is not distinct from new.coach_email)
-      and ((old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.subscription_price)
-        is distinct from (new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.subscription_price)
+      and ((old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.periods, old.subscription_price)
+        is distinct from (new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.periods, new.subscription_price)
         or old.coach_email is distinct from new.coach_email) then
       call private.follow_plan(old, new);
     end if;

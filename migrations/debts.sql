@@ -13,9 +13,9 @@ create table if not exists client_debt_transactions (
   note         text,
   txn_date     date not null default (now() at time zone 'Asia/Jerusalem')::date,
   created_by   text,                                   -- a name or an address, to be read by people
-  -- What wrote the row: an automatic renewal, or a write-off of the debt. The charge for a written-off debt that is paid
-  -- after all has the same origin. Null: a person.
-  origin       text check (origin in ('renewal', 'write_off')),
+  -- What wrote the row: an automatic renewal, a month that was paid and that nobody had charged, or a write-off of the debt. The
+  -- charge for a written-off debt that is paid after all has the same origin. Null: a person.
+  origin       text check (origin in ('renewal', 'month', 'write_off')),
   created_at   timestamptz not null default now(),
   -- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
   receipt_id   bigint,
@@ -27,13 +27,14 @@ create table if not exists client_debt_transactions (
   for_months   bigint[],
   -- Of a charge: the payment without which nobody would owe it. The charge is deleted with that payment.
   with_payment bigint references client_debt_transactions on delete cascade,
-  is_reported  boolean not null default false          -- the trainee has reported this payment
+  is_reported  boolean not null default false,         -- the trainee has reported this payment
+  written_off  bigint                                  -- of a charge: the payment that wrote off what was owed of it
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
 create index if not exists idx_debts_with_payment on client_debt_transactions (with_payment) where with_payment is not null;
-call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment, is_reported');
+call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment, is_reported, written_off');
 revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 
 /* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the
@@ -44,7 +45,9 @@ declare
   other client_debt_transactions;
 begin
   delete from client_debt_transactions where receipt_id = old.receipt_id and by_receipt returning * into other;
-  if other.type = 'payment' then perform private.reopen(other); end if;
+  if other.type = 'payment' then
+    perform private.reopen(other.client_email, other.coach_email, other.for_months);
+  end if;
   return null;
 end $$;
 
@@ -99,10 +102,13 @@ $$;
 create or replace function private.charge_with_payment(p_payment bigint, p_charge_as text, p_description text) returns void
 language sql as $$
   insert into client_debt_transactions
-    (client_email, coach_email, type, origin, category, amount, description, txn_date, created_by, with_payment)
+    (client_email, coach_email, type, origin, written_off, category, amount, description, txn_date, created_by, with_payment)
   select client_email, coach_email, 'charge', case p_charge_as when 'written_off' then 'write_off' end,
+    case p_charge_as when 'written_off' then (
+      select max(id) from client_debt_transactions w
+      where (w.client_email, w.coach_email, type, origin) = (p.client_email, p.coach_email, 'payment', 'write_off')) end,
     case p_charge_as when 'written_off' then 'חוב שאופס' else 'אחר' end, amount, p_description, txn_date, private.coach_name(), id
-  from client_debt_transactions where id = p_payment
+  from client_debt_transactions p where id = p_payment
 $$;
 
 /* Records a payment. `p_for_months` names the months that it is for; empty means other debts, and null what is open.

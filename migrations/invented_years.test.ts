@@ -52,8 +52,9 @@ class Person {
   readonly habit: string
   readonly ledger = new Ledger()
   readonly entries: Entry[] = []
-  /** The first day of the next period. */
+  /** The day on which the next period is entered, and its first day: the nightly job renews on the day after the last one. */
   next: string
+  from: string
   readonly story: string[] = []
   /** The coach has taken a mark back: the month stays open, also beside a credit. */
   hasOpenMark = false
@@ -65,7 +66,7 @@ class Person {
     this.price = this.one([400, 550, 666.67, 800, 850])
     this.isAutomatic = this.chance(0.6)
     this.habit = this.one(['mark', 'payment', 'receipt', 'report'])
-    this.next = addDays(FIRST, Math.floor(this.random() * 25))
+    this.next = this.from = addDays(FIRST, Math.floor(this.random() * 25))
   }
 
   chance(share: number): boolean {
@@ -89,11 +90,11 @@ class Person {
 
   /** A new period begins. A renewal asks for all of its months at once. */
   async begin(day: string): Promise<void> {
-    const { ledger, length, price, email } = this
-    const starts = Array.from({ length }, (_, place) => monthsAfter(day, place))
+    const { ledger, length, price, email, from } = this
+    const starts = Array.from({ length }, (_, place) => monthsAfter(from, place))
     const renewal = ledger.begin(day, starts, price, this.isAutomatic && ledger.months.length > 0)
-    // The nightly job renews on the day after the last one.
-    this.next = addDays(monthsAfter(day, length), this.isAutomatic ? 1 : 0)
+    this.from = monthsAfter(from, length)
+    this.next = addDays(this.from, this.isAutomatic ? 1 : 0)
     this.story.push(`begins ${length} months of ${price}`)
     if (!renewal) return
     const [row] = await db.sql`
@@ -117,7 +118,8 @@ async function renewByHand(person: Person, day: string): Promise<void> {
     client_type: 'coaching',
     auto_renew: isAutomatic,
   }
-  if (person.ledger.months.length) await db.sql`update clients set ${db.sql(period)} where email = ${email}`
+  if (person.ledger.months.length)
+    await db.sql`update clients set periods = periods + 1, ${db.sql(period)} where email = ${email}`
   else await db.sql`insert into clients ${db.sql({ email, coach_email: coach, ...plan, ...period })}`
 }
 
@@ -223,6 +225,11 @@ async function pay(person: Person, day: string, amount: number, isForNew = false
     takeBack = () => remove(id)
     if (person.chance(0.3)) await prove(person, payment, id)
   }
+  // The coach reads on the card what the payment is for.
+  const [stored] = await db.sql`
+    select for_months = '{}' as is_for_other from client_debt_transactions
+    where client_email = ${email} and type = 'payment' order by id desc limit 1`
+  payment.isForOther = !!stored!.is_for_other
   person.enter(`pays ${amount} ${isForNew ? 'for something new' : ''} by ${habit}`, async (today) => {
     await takeBack()
     await person.unpay(payment, today)

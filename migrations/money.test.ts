@@ -58,7 +58,7 @@ whoMay(db, {
       coach_email: coach,
       seq: 1,
       total: 1,
-      period: '2026-01-01',
+      period: 1,
       period_start: '2026-01-01',
       period_end: '2026-02-01',
       list_price: 100,

@@ -26,7 +26,7 @@ declare
 begin
   if caller_email() is null then return 'forbidden'; end if;
   select * into trainee from clients where email = m.client_email;
-  if m.id is null or trainee.email is null then return 'not-found'; end if;
+  if m.id is null or m.hidden_by is not null or trainee.email is null then return 'not-found'; end if;
   if m.paid then return 'already-paid'; end if;
   if m.coach_email is distinct from as_coach() and not is_admin()
     and not (is_deputy_client(m.client_email) and trainee.coach_email = m.coach_email) then return 'forbidden'; end if;

@@ -7,6 +7,7 @@
 --   private.pay_months     money that is left over pays months
 --   private.take_payment   a payment arrives
 --   private.undo           a charge or payment was deleted
+--   private.hide_months    another period has the months, or their renewal was taken back
 --   reset_debt             what is owed is written off
 -- "Left over" is what was paid, less what was charged, plus the price of charged months that aren't paid (private.accounts).
 
@@ -37,7 +38,7 @@ begin
   where d.id = charge_id;
   delete from client_debt_transactions
   where id in (select charge_id from client_payments where id = any (p_months)) and for_months is null and amount = 0;
-  update client_payments set charge_id = null, wrote_charge = false, amount = case when paid then amount else list_price end
+  update client_payments set charge_id = null, amount = case when paid then amount else list_price end
   where id = any (p_months);
 end $$;
 
@@ -61,13 +62,6 @@ begin
   perform private.settle(p_charge.client_email, p_charge.coach_email, p_months);
 end $$;
 
-/* Returns the id of the payment that last wrote off the trainee's debt, or 0. Charges from before it ask for nothing. */
-create or replace function private.last_write_off(p_client text, p_coach text) returns bigint
-language sql stable as $$
-  select coalesce(max(id), 0) from client_debt_transactions
-  where (client_email, coach_email, type, origin) = (p_client, p_coach, 'payment', 'write_off')
-$$;
-
 /* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. A sum of more
    than three quarters is the whole period at a discount. If it comes to more than there are, the rest waits on. Returns the
    months that are left. */
@@ -81,8 +75,7 @@ declare
 begin
   for charge in
     select * from client_debt_transactions
-    where (client_email, coach_email, type) = (p_client, p_coach, 'charge') and for_months = '{}'
-      and id > private.last_write_off(p_client, p_coach)
+    where (client_email, coach_email, type) = (p_client, p_coach, 'charge') and for_months = '{}' and written_off is null
     order by id
   loop
     exit when cardinality(p_months) = 0;
@@ -110,14 +103,13 @@ language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
   charge bigint;
 begin
-  if m.amount > 0 then
-    insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
-    values (m.client_email, m.coach_email, 'charge', 'מנוי', m.amount, private.month_name(m), least(m.period_start, current_date),
-            caller_email())
-    returning id into charge;
-    update client_debt_transactions set for_months = array[m.id] where id = charge; -- later, so that private.enter ignores it
-  end if;
-  update client_payments set charge_id = charge, wrote_charge = true where id = m.id;
+  if m.amount = 0 then return; end if;
+  insert into client_debt_transactions
+    (client_email, coach_email, type, origin, category, amount, description, txn_date, created_by, for_months)
+  values (m.client_email, m.coach_email, 'charge', 'month', 'מנוי', m.amount, private.month_name(m),
+          least(m.period_start, current_date), caller_email(), array[m.id])
+  returning id into charge;
+  update client_payments set charge_id = charge where id = m.id;
 end $$;
 
 /* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest that still counts, for money that
@@ -169,17 +161,15 @@ $$;
 create or replace function private.settle(p_client text, p_coach text, p_months bigint[] default null) returns void
 language plpgsql as $$
 declare
-  money numeric := private.left_over(p_client, p_coach);
+  money constant numeric := private.left_over(p_client, p_coach);
+  held  constant numeric := case when p_months is null then (
+    select sum(amount) from client_payments
+    where (client_email, coach_email) = (p_client, p_coach) and is_unmarked and not is_dropped) end;
 begin
-  if p_months is null then
-    money := money - (
-      select coalesce(sum(amount), 0) from client_payments
-      where (client_email, coach_email) = (p_client, p_coach) and is_unmarked and not is_dropped);
-  end if;
-  if money < 1 then return; end if;
+  if money - coalesce(held, 0) < 1 then return; end if;
   perform private.pay_months(array(
     select id from private.due_months(p_client, p_coach, money) due join client_payments on id = due
-    where case when p_months is null then not is_unmarked else id = any (p_months) end), money);
+    where case when p_months is null then not is_unmarked else id = any (p_months) end), money - coalesce(held, 0));
 end $$;
 
 /* Lets an approved payment pay what it is for. Without months in `for_months`, it pays what the trainee owes for other
@@ -231,7 +221,8 @@ begin
 end $$;
 
 create or replace trigger trg_enter after insert on client_debt_transactions
-  for each row when (new.status = 'approved' and (new.type = 'payment' or new.for_months <> '{}'))
+  for each row when (new.status = 'approved' and new.origin is distinct from 'month'
+    and (new.type = 'payment' or new.for_months <> '{}'))
   execute function private.enter();
 create or replace trigger trg_enter_approved after update of status on client_debt_transactions
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.enter();
@@ -244,17 +235,71 @@ language sql as $$
   where type = 'payment' and for_months && p_months
     and client_email in (select client_email from client_payments where id = any (p_months));
   update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = any (p_months);
-  select private.uncharge(array(select id from client_payments where id = any (p_months) and wrote_charge));
+  select private.uncharge(array(
+    select m.id from client_payments m left join client_debt_transactions d on d.id = charge_id
+    where m.id = any (p_months) and coalesce(origin = 'month', d.id is null)));
 $$;
 
-/* Opens the months that a deleted payment had paid, unless other money is left over for them. */
-create or replace function private.reopen(p client_debt_transactions) returns void
+/* Opens months whose money was taken back, unless other money pays them: what is left over, or else what has paid a later month,
+   so that the last month is the one that is owed. `p_money`: what was taken back of the money for months. If it was part of what
+   had paid for months to come, these open too, from the last on. */
+create or replace function private.reopen(p_client text, p_coach text, p_months bigint[], p_money numeric default 0) returns void
+language plpgsql set timezone = 'Asia/Jerusalem' as $$
+declare
+  m       client_payments;
+  later   client_payments;
+  payment bigint;
+  missing numeric;
+begin
+  perform private.unpay(p_months);
+  perform private.settle(p_client, p_coach);
+  for m in
+    select * from client_payments
+    where id = any (p_months) and not paid and not is_dropped and not is_unmarked and amount > 0
+      and (period_start <= current_date or charge_id is not null)
+    order by period_start, id
+  loop
+    select * into later from client_payments l
+    where (client_email, coach_email) = (p_client, p_coach) and paid and period_start > m.period_start and amount >= m.amount - 1
+      and exists (select from client_debt_transactions
+                  where client_email = p_client and type = 'payment' and l.id = any (for_months))
+    order by period_start desc, id desc limit 1;
+    exit when not found;
+    payment := (
+      select max(id) from client_debt_transactions
+      where client_email = p_client and type = 'payment' and later.id = any (for_months));
+    perform private.unpay(array[later.id]);
+    perform private.pay_month(m, payment);
+    update client_payments set receipt_id = later.receipt_id where id = m.id;
+  end loop;
+  missing := least(p_money, -private.left_over(p_client, p_coach));
+  for later in
+    select l.* from client_payments l join client_debt_transactions d on d.id = charge_id and origin = 'month'
+    where (l.client_email, l.coach_email) = (p_client, p_coach) and paid and period_start > current_date
+    order by period_start desc, l.id desc
+  loop
+    exit when missing < 1;
+    perform private.unpay(array[later.id]);
+    missing := missing - later.amount;
+  end loop;
+end $$;
+
+/* Hides months for a period (see the states in payments.sql), or shows them again if that is null. Hidden months ask for nothing, and
+   what had paid them is left over again. What the coach has charged by hand for them alone waits for the next period. */
+create or replace function private.hide_months(p_months bigint[], p_hider int) returns void
 language plpgsql as $$
 begin
-  perform private.unpay(array(
-    select id from client_payments
-    where id = any (p.for_months) and (client_email, coach_email) = (p.client_email, p.coach_email)));
-  perform private.settle(p.client_email, p.coach_email);
+  if p_hider is not null then
+    perform private.unpay(array(select id from client_payments where id = any (p_months) and paid));
+    with waiting as (
+      update client_debt_transactions set for_months = '{}'
+      where id in (select charge_id from client_payments where id = any (p_months)) and for_months <@ p_months and origin is null
+      returning id
+    )
+    update client_payments set charge_id = null from waiting where charge_id = waiting.id;
+    perform private.uncharge(p_months);
+  end if;
+  update client_payments set hidden_by = p_hider where id = any (p_months);
 end $$;
 
 /* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. What was paid of the charged months
@@ -285,6 +330,8 @@ begin
   values (p_client, coach, 'payment', 'write_off', 'איפוס יתרה', owed, 'איפוס חוב ע"י המאמן', private.coach_name(), '{}')
   returning id into write_off;
   update client_payments set written_off = write_off where id = any (months) and not paid;
+  update client_debt_transactions set written_off = write_off
+  where (client_email, coach_email, type) = (p_client, coach, 'charge') and written_off is null;
   select * into m from client_payments where id = any (months) and not paid order by period_start, id limit 1;
   if money >= 1 and m.id is not null then
     update client_payments set amount = money where id = m.id returning * into m;
@@ -308,23 +355,10 @@ declare
   price      numeric;
 begin
   -- What was paid of the written-off debt after all pays the charges now.
-  delete from client_debt_transactions c
-  where (client_email, coach_email, type, origin) = (w.client_email, w.coach_email, 'charge', 'write_off') and id > w.id
-    and not exists (
-      select from client_debt_transactions
-      where (client_email, coach_email, type, origin) = (w.client_email, w.coach_email, 'payment', 'write_off')
-        and id between w.id and c.id);
-  -- A charge for the next period waits for it again, also if there was another write-off since.
-  update client_debt_transactions set id = default
-  where (client_email, coach_email, type) = (w.client_email, w.coach_email, 'charge') and for_months = '{}'
-    and id < least(w.id, private.last_write_off(w.client_email, w.coach_email)) and id > (
-      select coalesce(max(id), 0) from client_debt_transactions
-      where (client_email, coach_email, type, origin) = (w.client_email, w.coach_email, 'payment', 'write_off') and id < w.id);
-
+  delete from client_debt_transactions where client_email = w.client_email and origin = 'write_off' and written_off = w.id;
   for charge in
     select * from client_debt_transactions
-    where (client_email, coach_email, type) = (w.client_email, w.coach_email, 'charge') and id < w.id and for_months && all_months
-    order by id desc
+    where client_email = w.client_email and written_off = w.id and for_months && all_months order by id desc
   loop
     select array_agg(id order by period_start, id) filter (where charge_id is null or charge_id = charge.id),
            array_agg(id) filter (where charge_id <> charge.id)
@@ -343,8 +377,11 @@ begin
     update client_payments set charge_id = charge.id where id = any (months);
     update client_payments set written_off = null where id = any (months || newer);
   end loop;
+  update client_debt_transactions set written_off = null where client_email = w.client_email and written_off = w.id;
   -- The charges of the other months were deleted.
   update client_payments set written_off = null, is_let_go = true where written_off = w.id;
+  perform private.hide_months(array_agg(id), hidden_by) from client_payments
+  where id = any (all_months) and hidden_by is not null and charge_id is not null group by hidden_by;
   perform private.settle(w.client_email, w.coach_email);
 end $$;
 
@@ -359,8 +396,13 @@ declare
 begin
   if old.type = 'payment' then
     if old.origin = 'write_off' then perform private.undo_write_off(old);
-    elsif not exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
-      perform private.reopen(old);
+    elsif exists (select from receipts where id = old.receipt_id and cancelled_at is null) then
+      -- They are open once the receipt is cancelled.
+      update client_payments set receipt_id = old.receipt_id
+      where id = any (old.for_months) and client_email = old.client_email and receipt_id is null;
+    else
+      perform private.reopen(old.client_email, old.coach_email, old.for_months,
+                             case when old.for_months = '{}' then 0 else old.amount end);
     end if;
     return null;
   end if;
@@ -374,9 +416,7 @@ begin
   perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
   -- If the coach has written the charge off, no credit is left of it.
   update client_debt_transactions set amount = greatest(amount - others, 0)
-  where id = (
-    select min(id) from client_debt_transactions
-    where (client_email, coach_email, type, origin) = (old.client_email, old.coach_email, 'payment', 'write_off') and id > old.id);
+  where id = old.written_off and old.origin is distinct from 'write_off';
   perform private.settle(old.client_email, old.coach_email);
   return null;
 end $$;
@@ -384,19 +424,3 @@ end $$;
 -- Not when a trainee is deleted with their account.
 create or replace trigger trg_undo after delete on client_debt_transactions
   for each row when (current_user = 'signed_in' and old.status = 'approved') execute function private.undo();
-
-/* Removes months from the schedule. If a period that begins on another day replaces them, what the coach has charged by hand
-   for them waits for it. */
-create or replace function private.remove_months(p_months bigint[], p_start date) returns void
-language plpgsql as $$
-begin
-  with waiting as (
-    update client_debt_transactions set for_months = '{}'
-    where id in (select charge_id from client_payments where id = any (p_months) and period <> p_start)
-      and for_months <@ p_months and origin is distinct from 'renewal'
-    returning id
-  )
-  update client_payments set charge_id = null from waiting where charge_id = waiting.id;
-  perform private.uncharge(p_months);
-  delete from client_payments where id = any (p_months);
-end $$;

@@ -41,8 +41,11 @@ async function sell(coaching_start: string, more: Row = {}) {
     coaching_end: '2099-12-31',
     auto_renew: false,
   }
-  await change({ ...plan, client_type: 'coaching', last_auto_renew_at: null, coaching_start, ...more })
+  await begin({ ...plan, client_type: 'coaching', last_auto_renew_at: null, coaching_start, ...more })
 }
+/** Begins a period, as the coach's buttons do. */
+const begin = (row: Row) =>
+  db.sql`update clients set periods = periods + 1, ${db.sql(row)} where email = ${trainee}`
 const change = (row: Row) => db.sql`update clients set ${db.sql(row)} where email = ${trainee}`
 const night = async () =>
   expect(await db.sql`select failed from run_auto_renewals()`).toEqual([{ failed: null }])
@@ -63,7 +66,8 @@ async function renew(day: string, more: Row = {}) {
 /** Returns the id of the month that begins in this one (`2027-01`). */
 const month = async (name: string): Promise<number> =>
   (
-    await db.sql`select id::int from client_payments where client_email = ${trainee} and to_char(period_start, 'YYYY-MM') = ${name}`
+    await db.sql`select id::int from client_payments
+    where client_email = ${trainee} and to_char(period_start, 'YYYY-MM') = ${name} and hidden_by is null`
   )[0]!.id
 const months = (...names: string[]) => Promise.all(names.map(month))
 const paid = async () =>
@@ -377,7 +381,7 @@ describe('a charge', () => {
     await renew('2027-01-05', { plan_type: 'ליווי 3 חודשים' })
     expect(await amounts()).toEqual([700, 1300, 700])
     await charge(1000, [])
-    await change({ coaching_start: '2027-04-05', plan_type: 'ליווי חודשי' })
+    await begin({ coaching_start: '2027-04-05', plan_type: 'ליווי חודשי' })
     expect(await amounts()).toEqual([700, 1300, 700, 1000])
     await change({ subscription_price: 900 })
     expect(await amounts()).toEqual([700, 1300, 700, 1000]) // a price set by hand stays
@@ -400,8 +404,8 @@ describe('a charge', () => {
     await change({ subscription_price: 900 })
     expect(await amounts()).toEqual([700, 1600, 600])
     await change({ plan_type: 'ליווי חודשי' })
-    expect(await amounts()).toEqual([700, 700])
-    expect(await sums()).toEqual({ debt: 0, open: 0 })
+    expect(await amounts()).toEqual([700, 700, 600]) // a month that was charged by hand stays
+    expect(await sums()).toEqual({ debt: 600, open: 0 })
   })
 
   test('that is deleted leaves its months open at the list price, or drops them if a renewal wrote it', async () => {
@@ -762,6 +766,189 @@ describe('what a coach takes back is as if it had never been:', () => {
     expect(await sums()).toEqual({ debt: 800, open: 0 })
     await db.as(coach, (sql) => sql`delete from client_debt_transactions where type = 'payment'`)
     expect([await paid(), await sums()]).toEqual([['2026-12'], { debt: 800, open: 0 }])
+  })
+})
+
+describe('what a coach corrects is as if it had been entered rightly:', () => {
+  const threeMonths = { plan_type: 'ליווי 3 חודשים', subscription_price: 500 }
+  const schedule = async () =>
+    (
+      await db.sql`select period_start::text as begins, paid from client_payments where hidden_by is null order by 1`
+    ).map(({ begins, paid }) => `${begins}${paid ? ' ✓' : ''}`)
+
+  test('a start that is put off keeps its payments', async () => {
+    await sell('2027-01-10', threeMonths)
+    await pay(1500)
+    await change({ coaching_start: '2027-02-02' })
+    expect([await schedule(), await sums()]).toEqual([
+      ['2027-02-02 ✓', '2027-03-02 ✓', '2027-04-02 ✓'],
+      { debt: 0, open: 0 },
+    ])
+    await liveUntil('2027-02-02', '2027-04-10')
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+  })
+
+  test('a month that was paid today moves with its start, and a renewal with a wrong day swallows nothing that was paid ahead', async () => {
+    await sell('2027-01-10')
+    await pay(850)
+    await change({ coaching_start: '2027-01-30' })
+    expect(await schedule()).toEqual(['2027-01-30 ✓'])
+
+    await sell('2027-02-28', threeMonths)
+    await pay(1500)
+    await sell('2027-03-20', threeMonths) // meant was 28 May
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+    await goTo('2027-05-28')
+    expect(await sums()).toEqual({ debt: 0, open: 500 })
+    await change({ coaching_start: '2027-05-28' })
+    expect(await sums()).toEqual({ debt: 0, open: 500 })
+    expect((await schedule()).slice(-4)).toEqual(['2027-04-28 ✓', '2027-05-28', '2027-06-28', '2027-07-28'])
+  })
+
+  test.each<[string, () => Promise<unknown>, debt: number]>([
+    ['nothing else happened', async () => {}, 0],
+    ['the next month was paid ahead', () => pay(850), -850],
+    ['and charged for another price', () => charge(700, []), 700],
+  ])('the old start takes a renewal back if %s', async (_, act, debt) => {
+    await sell('2026-12-20')
+    await pay(850)
+    await act()
+    await sell('2027-01-08')
+    await change({ coaching_start: '2026-12-20' })
+    expect([await schedule(), await sums()]).toEqual([['2026-12-20 ✓'], { debt, open: 0 }])
+    await renew('2027-01-20')
+    expect(await sums()).toEqual({ debt: debt < 0 ? 0 : debt || 850, open: 0 })
+  })
+
+  test('what nobody asks for stays so if a renewal is taken back and entered again', async () => {
+    await sell('2026-12-20')
+    await pay(850)
+    await renew('2027-01-20')
+    await ask('reset_debt($1, 850)', [trainee])
+    await change({ coaching_start: '2026-12-20' })
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+    await begin({ coaching_start: '2027-01-20' })
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+    await db.as(coach, (sql) => sql`delete from client_debt_transactions where origin = 'write_off'`)
+    expect(await sums()).toEqual({ debt: 850, open: 0 })
+  })
+
+  test('a shorter plan keeps the months that have begun', async () => {
+    await sell('2027-01-10', threeMonths)
+    await pay(500)
+    await goTo('2027-04-05')
+    await change({ plan_type: 'ליווי חודשי' })
+    expect([await schedule(), await sums()]).toEqual([
+      ['2027-01-10 ✓', '2027-02-10', '2027-03-10'],
+      { debt: 0, open: 1000 },
+    ])
+  })
+
+  test('a wrong price pays no month, and the night does', async () => {
+    await sell('2027-01-10')
+    await pay(400)
+    await change({ subscription_price: 95 })
+    await change({ subscription_price: 950 })
+    expect([await paid(), await sums()]).toEqual([[], { debt: 0, open: 550 }])
+    await change({ subscription_price: 400 })
+    await night()
+    expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 0, open: 0 }])
+  })
+
+  test('months that were paid at a wrong price can be paid again at the right one', async () => {
+    await sell('2027-01-10', { subscription_price: 85 })
+    await pay(850)
+    expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: -765, open: 0 }])
+    await change({ subscription_price: 850 })
+    const reprice = (me?: string) => ask('reprice_paid_months($1, 85)', [trainee], me)
+    await expect(reprice(deputy)).rejects.toThrow('אין הרשאה')
+    expect([await reprice(), await reprice()]).toEqual([1, 0])
+    expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 0, open: 0 }])
+  })
+
+  test('months that a wrong renewal hides return with all that was decided about them', async () => {
+    await sell('2026-10-05', { plan_type: 'ליווי 3 חודשים' })
+    await goTo('2027-01-05')
+    await unmark('2026-11')
+    await begin({ coaching_start: '2026-11-05' })
+    expect(await schedule()).toEqual(['2026-10-05', '2026-11-05', '2026-12-05', '2027-01-05'])
+    await change({ coaching_start: '2027-01-05' })
+    expect(await sums()).toEqual({ debt: 0, open: 3400 })
+    expect(
+      await db.sql`select period_start::text as begins from client_payments where is_unmarked and hidden_by is null`,
+    ).toEqual([{ begins: '2026-11-05' }])
+  })
+
+  test('nobody is asked twice after a write-off, a deleted payment and a corrected start', async () => {
+    await sell('2026-12-20')
+    await charge(850, await months('2026-12'))
+    const payment = await pay(850)
+    await charge(150, null)
+    await ask('reset_debt($1, 150)', [trainee])
+    await remove(payment)
+    for (const coaching_start of ['2026-12-05', '2027-01-02', '2026-12-20']) {
+      await change({ coaching_start })
+      await goTo('2027-01-05')
+      expect(await sums()).toEqual({ debt: 850, open: 0 })
+    }
+  })
+
+  test.each([
+    ['the first of two equal payments', 0, remove, pay],
+    ['the second', 1, remove, pay],
+    ['the receipt of the first', 0, (id: number) => ask('cancel_receipt($1)', [id]), receive],
+  ])('%s can be taken back: what is left pays the first month', async (_, which, undo, add) => {
+    await sell('2027-01-10', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+    const ids = [await add(800)]
+    await liveUntil('2027-02-10')
+    ids.push(await add(800))
+    expect(await paid()).toEqual(['2027-01', '2027-02'])
+    await undo(ids[which]!)
+    expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 0, open: 800 }])
+  })
+
+  test.each([false, true])(
+    'a receipt and its payment are taken back in either order: %s',
+    async (isFirst) => {
+      await sell('2027-01-10', { plan_type: 'ליווי 3 חודשים', subscription_price: 800 })
+      const first = await receive(800)
+      await liveUntil('2027-02-10')
+      await receive(800)
+      const [payment] = await db.sql`select id::int from client_debt_transactions where receipt_id = ${first}`
+      const acts = [() => ask('cancel_receipt($1)', [first]), () => remove(payment!.id)]
+      for (const act of isFirst ? acts : acts.reverse()) await act()
+      expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: 0, open: 800 }])
+    },
+  )
+
+  test('a trainee who goes to another coach and back is asked for each month once', async () => {
+    const give = (coach_email: string) =>
+      db.as(owner, (sql) => sql`update clients set ${sql({ coach_email })} where email = ${trainee}`)
+    const asked = async () =>
+      (
+        await db.sql`select coach_email, open_months::int as open from private.accounts(${[trainee]}) order by 1`
+      ).map((row) => [row.coach_email, row.open])
+    await sell('2027-01-10', threeMonths)
+    await pay(500)
+    await goTo('2027-02-12')
+    await give(otherCoach)
+    await goTo('2027-03-12')
+    expect(await asked()).toEqual([
+      [coach, 500],
+      [otherCoach, 500],
+    ])
+    await change({ coaching_start: '2027-03-12' }) // the other coach's first dates begin a period
+    expect(await asked()).toEqual([
+      [coach, 500],
+      [otherCoach, 1000],
+    ])
+    await give(coach)
+    await change({ coaching_start: '2027-04-12', plan_type: 'ליווי חודשי' })
+    await goTo('2027-04-12')
+    expect(await asked()).toEqual([
+      [coach, 1000],
+      [otherCoach, 1000],
+    ])
   })
 })
 

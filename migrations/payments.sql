@@ -1,24 +1,31 @@
 -- The months of a trainee's coaching. Pages can only read them: the schedule follows the trainee's plan here, and
 -- paid_months.sql records which charge asks for a month and which payment has paid it.
 
+-- A month is in one of these states:
+--   to come   it hasn't begun, and nobody has charged it
+--   open      it has begun or is charged, and waits for its money
+--   paid      `paid`
+--   dropped   nobody asks for it: the coach has let it go (`is_let_go`), or has written its charge off (`written_off`)
+--   hidden    another period has it instead, or its renewal was taken back (`hidden_by`). Pages don't see it. It returns
+--             with all that was decided about it if it is needed again
 create table if not exists client_payments (
   id           bigint generated always as identity primary key,
   client_email text not null,
   coach_email  text not null,
   seq          int not null check (seq >= 1),          -- the 2 in "payment 2 of 3"
   total        int not null check (total >= 1),        -- the 3
-  period       date not null,                          -- the first day of the period that the month belongs to
+  period       int not null,                           -- the number of its period: the present one is `periods` in clients
   period_start date not null,
   period_end   date not null,
   list_price   numeric(10,2) not null check (list_price >= 0), -- by the trainee's plan
   amount       numeric(10,2) not null check (amount >= 0),     -- what the month costs: a charge may name another price
   charge_id    bigint,                                 -- the charge that asks for the month
-  wrote_charge boolean not null default false,         -- that charge exists only because the month was paid
   is_let_go    boolean not null default false,         -- the coach doesn't ask for the month
   written_off  bigint,                                 -- the write-off of its charge, or of what was left of its price
+  hidden_by    int,                                    -- the number of the period that hides the month, which may be its own
   -- Nobody asks for the month. If it is paid or charged by mistake, taking that back leaves it dropped.
   is_dropped   boolean not null generated always as
-    (not paid and charge_id is null and (is_let_go or written_off is not null)) stored,
+    (not paid and charge_id is null and (is_let_go or written_off is not null or hidden_by is not null)) stored,
   paid         boolean not null default false,
   paid_at      date,
   paid_by      text,
@@ -32,10 +39,10 @@ create index if not exists idx_payments_coach on client_payments (coach_email);
 create index if not exists idx_payments_charge on client_payments (charge_id) where charge_id is not null;
 
 create policy pay_sel on client_payments for select to signed_in using (
-  coach_email = (select as_coach()) or (select is_admin()));
+  hidden_by is null and (coach_email = (select as_coach()) or (select is_admin())));
 
 create policy dep_sel_client_payments on client_payments for select to signed_in using (
-  (coach_email, client_email) in (select * from deputy_threads()));
+  hidden_by is null and (coach_email, client_email) in (select * from deputy_threads()));
 
 /* Returns the number of months of a plan type. Any other plan is a manual one, without a schedule or renewals. */
 create or replace function plan_months(p_plan text) returns int
@@ -54,11 +61,48 @@ language sql stable as $$
     where email = trainee.coach_email and plan_prices ->> trainee.plan_type ~ '^\d{1,7}(\.\d+)?$'))
 $$;
 
-/* Updates the schedule to match the trainee's plan, and returns the number of months. `p_was`: the start of coaching until
-   now. `p_reprices`: the trainee has a new plan or price, which counts at once. A new price list counts from the next
-   period. */
-create or replace function private.update_schedule(trainee clients, p_was date default null, p_reprices boolean default false)
-returns int
+/*
+ * Counts the trainee's periods. Only a renewal begins one: the nightly job and the coach's pages count it themselves (`periods` + 1).
+ * Two more are known here: the first dates after a change of coach, and the first period of somebody who only held a punch card.
+ * Any other start is a correction. It moves the present period, or, if it is less than two weeks from the start of the one
+ * before, takes the renewal back.
+ */
+create or replace procedure private.count_period(old clients, inout new clients)
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  is_moved constant boolean := new.coaching_start <> old.coaching_start;
+begin
+  if old.email is null then
+    new.periods := 1 + greatest((select max(period) from client_payments where client_email = new.email), 0);
+    return;
+  end if;
+  if new.periods <> old.periods + 1 then new.periods := old.periods; end if; -- from a page that was opened before the renewal
+  if is_moved and new.periods = old.periods then
+    if not new.has_own_dates or old.client_type = 'studio' and private.has_period(new) then
+      new.periods := old.periods + 1;
+    elsif exists (
+      select from client_payments
+      where (client_email, coach_email, period, seq) = (old.email, new.coach_email, old.periods - 1, 1)
+        and abs(period_start - new.coaching_start) < 14) then
+      new.periods := old.periods - 1;
+    end if;
+  end if;
+  new.has_own_dates := new.has_own_dates or is_moved or new.periods > old.periods;
+end $$;
+
+/* Returns whether a month stays although another period includes it: it is paid, dropped, or charged by hand. */
+create or replace function private.is_decided(m client_payments) returns boolean
+language sql stable as $$
+  select m.paid or case when m.charge_id is null then m.is_let_go or m.written_off is not null
+    else exists (select from client_debt_transactions where id = m.charge_id and origin is null) end
+$$;
+
+/* Updates the schedule to match the trainee's plan, and returns the number of months. `p_is_new`: a period begins.
+   `p_reprices`: the trainee has a new plan or price, which counts at once. A new price list counts from the next period. Money
+   that is left over pays the months of a new period. After a correction, only the next night does. */
+create or replace function private.update_schedule(
+  trainee clients, p_is_new boolean default false, p_reprices boolean default false
+) returns int
 language plpgsql set timezone = 'Asia/Jerusalem' set plan_cache_mode = force_generic_plan as $$
 declare
   months   constant int := case when private.has_period(trainee) and not trainee.is_asked and trainee.coach_email <> ''
@@ -66,65 +110,105 @@ declare
   monthly  constant numeric := case when months > 0 then private.monthly_price(trainee) end;
   starts   constant date := trainee.coaching_start;
   ends     constant date := starts + make_interval(months => months);
-  first_id bigint;                                     -- null if the period is new
+  is_first boolean;
 begin
-  perform private.remove_months(array(
-    select id from client_payments
-    where client_email = trainee.email and coach_email is distinct from trainee.coach_email
-      and not paid and period_start > current_date), starts);
-  if months > 0 and monthly is null then return 0; end if;
-  -- A start that moves by less than two weeks is a correction: the same period goes on.
-  update client_payments set period = starts
-  where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, p_was) and abs(starts - p_was) < 14
-    and not exists (select from client_payments
-      where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts));
-  select min(id) into first_id from client_payments
-  where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts);
+  -- Months to come end with the coach, and so do the periods whose renewal was taken back.
+  perform private.hide_months(array_agg(id), greatest(period, trainee.periods)) from client_payments
+  where client_email = trainee.email and hidden_by is null and case
+    when coach_email is distinct from trainee.coach_email then not paid and period_start > current_date
+    else period > trainee.periods end
+  group by period;
 
-  -- Months that had begun stay until somebody pays or drops them, unless the new period includes them. A period that was
-  -- entered after this one had a wrong start.
-  perform private.remove_months(array(
-    select id from client_payments
-    where (client_email, coach_email) = (trainee.email, trainee.coach_email) and not paid and case
-      when months = 0 then period_start > current_date
-      when period = starts then seq > months
-      else id > first_id or period_start >= starts and (period_start < ends or period_start > current_date) end), starts);
-
+  if p_is_new then
+    -- After a renewal that was taken back, only one from the same day is the same.
+    update client_payments m set period = used.lowest - 1, hidden_by = used.lowest - 1
+    from (select least(min(period), 0) as lowest from client_payments where client_email = trainee.email) used
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods) and exists (
+      select from client_payments first
+      where (first.client_email, first.coach_email, first.period, seq) = (m.client_email, m.coach_email, m.period, 1)
+        and first.period_start <> starts);
+  end if;
+  is_first := not exists (
+    select from client_payments
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods));
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
-  insert into client_payments as m
+  update client_payments set
+    period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq)
+  where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
+    and period_start <> (starts + make_interval(months => seq - 1))::date and private.has_period(trainee);
+  if months > 0 and monthly is null then return 0; end if;
+  insert into client_payments
     (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount)
-  select trainee.email, trainee.coach_email, place, months, starts, begins,
+  select trainee.email, trainee.coach_email, place, months, trainee.periods, starts + make_interval(months => place - 1),
     starts + make_interval(months => place), monthly, monthly
   from generate_series(1, months) place
-  cross join lateral (select (starts + make_interval(months => place - 1))::date as begins) day
-  where not exists ( -- the trainee has paid this month in an earlier period, or owes it to an earlier coach
-    select from client_payments
-    where client_email = trainee.email and period_start = begins and (coach_email, period) <> (trainee.coach_email, starts))
-  on conflict (client_email, coach_email, period, seq) do update
-  set total = excluded.total, period_start = excluded.period_start, period_end = excluded.period_end
-  where (m.total, m.period_start, m.period_end) <> (excluded.total, excluded.period_start, excluded.period_end);
+  on conflict (client_email, coach_email, period, seq) do nothing;
 
-  if p_reprices or starts > current_date then perform private.reprice(trainee, monthly); end if;
-  if first_id is null then
+  perform private.place_months(trainee, months, ends);
+  if p_reprices or starts > current_date then perform private.reprice(trainee, monthly, months); end if;
+  if p_is_new or is_first then
     perform private.end_wait(trainee.email, trainee.coach_email, array(
       select id from client_payments
-      where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, starts) order by seq));
+      where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
+        and not paid and not is_dropped and charge_id is null order by seq));
   end if;
-  if p_reprices or first_id is null then perform private.settle(trainee.email, trainee.coach_email); end if;
+  if p_is_new then perform private.settle(trainee.email, trainee.coach_email); end if;
   return months;
 end $$;
 
-/* Sets the price of the present period's unpaid months. The charge of an automatic renewal changes with them; a price that
-   the coach has charged by hand stays. */
-create or replace function private.reprice(trainee clients, p_monthly numeric) returns void
+/* Hides the months that the present period has instead of earlier ones, or that it leaves out, and shows those that are needed
+   again. What was hidden by periods before it stays hidden. */
+create or replace function private.place_months(trainee clients, p_months int, p_ends date) returns void
+language plpgsql set timezone = 'Asia/Jerusalem' as $$
+declare
+  own constant int := trainee.periods;
+begin
+  -- Earlier periods keep the months that had begun before this one.
+  perform private.hide_months(array_agg(id), hider)
+  from (
+    select id, hidden_by, case when not private.is_decided(m) and case
+      when p_months = 0 then period_start > current_date
+      else period_start >= trainee.coaching_start and (period_start < p_ends or period_start > current_date) end then own end as hider
+    from client_payments m
+    where (client_email, coach_email) = (trainee.email, trainee.coach_email) and period < own and coalesce(hidden_by >= own, true)
+  ) earlier
+  where hider is distinct from hidden_by group by hider;
+
+  -- This one keeps months that had begun under a longer plan. It leaves out what the trainee has paid in an earlier period, or
+  -- owes to an earlier coach.
+  perform private.hide_months(array_agg(id), hider)
+  from (
+    select id, hidden_by, case when not private.is_decided(m) and case
+      when seq > p_months then period_start > current_date
+      else exists (
+        select from client_payments other
+        where other.client_email = trainee.email and other.hidden_by is null
+          and case when other.coach_email <> trainee.coach_email then other.period_start = m.period_start
+            else other.period < own and private.is_decided(other) and (other.period_start = m.period_start
+              or not other.is_dropped and other.period_start > m.period_start and other.period_start < m.period_end) end)
+      end then own end as hider
+    from client_payments m
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own)
+  ) present
+  where hider is distinct from hidden_by group by hider;
+
+  update client_payments m set total = places
+  from (select greatest(max(seq), p_months) as places from client_payments
+        where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own) and hidden_by is null) shown
+  where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own) and total <> places;
+end $$;
+
+/* Sets the price of the present period's unpaid months, but not of those from a longer plan. The charge of an automatic renewal
+   changes with them; a price that the coach has charged by hand stays. */
+create or replace function private.reprice(trainee clients, p_monthly numeric, p_months int) returns void
 language plpgsql as $$
 begin
   with months as (
     select m.id, charge_id, m.amount, d.id is null as is_free
     from client_payments m
     left join client_debt_transactions d on d.id = charge_id and origin is distinct from 'renewal'
-    where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.coaching_start)
-      and not paid and list_price <> p_monthly
+    where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
+      and seq <= p_months and not paid and list_price <> p_monthly
   ), charged as (
     update client_debt_transactions d set amount = d.amount + change
     from (select charge_id, sum(p_monthly - amount) as change from months where is_free group by charge_id) changed
@@ -133,6 +217,30 @@ begin
   update client_payments m set list_price = p_monthly, amount = case when is_free then p_monthly else m.amount end
   from months where m.id = months.id;
 end $$;
+
+/* Lets a corrected price also count for months of the present period that were paid at the earlier one (`p_was`): their money pays
+   again. Returns how many there were. */
+create or replace function reprice_paid_months(p_client text, p_was numeric) returns int
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  trainee clients;
+  marked  client_payments[];
+  months  bigint[];
+begin
+  perform private.must_be_coach_of(p_client);
+  select * into trainee from clients where email = p_client for no key update;
+  marked := array(
+    select m from client_payments m
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods) and paid and list_price = p_was
+      and not exists (select from client_debt_transactions where id = charge_id and origin is null));
+  months := array(select id from unnest(marked));
+  perform private.unpay(months);
+  perform private.reprice(trainee, private.monthly_price(trainee), plan_months(trainee.plan_type));
+  perform private.pay_months(months, private.left_over(trainee.email, trainee.coach_email));
+  update client_payments m set receipt_id = was.receipt_id from unnest(marked) was where m.id = was.id and m.paid;
+  return cardinality(months);
+end $$;
+grant execute on function reprice_paid_months(text, numeric) to signed_in;
 
 /* Returns the accounts of these trainees, one for each coach:
      balance      what the trainee owes. Below 0, it is their credit, after all open months
@@ -177,7 +285,7 @@ grant execute on function build_payment_schedule(text) to signed_in;
 
 create or replace procedure private.follow_plan(old clients, new clients)
 language sql security definer set search_path = public, pg_temp as $$
-  select private.update_schedule(new, old.coaching_start,
+  select private.update_schedule(new, new.periods > coalesce(old.periods, 0),
     (old.plan_type, old.subscription_price) is distinct from (new.plan_type, new.subscription_price))
 $$;
 
@@ -191,5 +299,5 @@ create or replace procedure private.follow_prices(new coaches)
 language sql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
   select private.update_schedule(c) from clients c
   where coach_email = new.email and (coaching_start > current_date or not exists (
-    select from client_payments where (client_email, coach_email, period) = (c.email, c.coach_email, c.coaching_start)))
+    select from client_payments where (client_email, coach_email, period) = (c.email, c.coach_email, c.periods)))
 $$;

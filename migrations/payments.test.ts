@@ -23,13 +23,17 @@ beforeEach(async () => {
 })
 
 const change = (row: Row) => db.sql`update clients set ${db.sql(row)} where email = ${trainee}`
+/** Begins a period, as the coach's buttons do. */
+const begin = (row: Row) =>
+  db.sql`update clients set periods = periods + 1, ${db.sql(row)} where email = ${trainee}`
 const setPrices = (plan_prices: Record<string, number>) =>
   db.sql`update coaches set plan_prices = ${db.sql.json(plan_prices)} where email = ${coach}`
 const ask = (question: string, values: unknown[] = [], me = coach) =>
   db.as(me, async (sql) => (await sql.unsafe(`select ${question} as answer`, values as string[]))[0]!.answer)
 
 const months = () => db.sql<{ id: number; amount: number; paid: boolean; starts: string }[]>`
-  select id::int, amount::float8, paid, period_start::text as starts from client_payments order by period_start`
+  select id::int, amount::float8, paid, period_start::text as starts from client_payments
+  where hidden_by is null order by period_start`
 const starts = async () => (await months()).map((month) => month.starts)
 const amounts = async () => (await months()).map(({ amount }) => amount)
 const mark = async (place: number) => ask('mark_payment_paid($1)', [(await months())[place]!.id])
@@ -68,9 +72,9 @@ test.each<[string, () => Promise<unknown>, balance: number, open: number]>([
 )
 
 test('months that have begun outlive a new period, and those to come end with the coach or the plan', async () => {
-  await change({ coaching_start: today, plan_type: 'ליווי חודשי' })
+  await begin({ coaching_start: today, plan_type: 'ליווי חודשי' })
   expect(await starts()).toEqual([start, '2027-01-05', today])
-  await change({ coaching_start: '2027-02-08' }) // entered early
+  await begin({ coaching_start: '2027-02-08' }) // entered early
   expect(await starts()).toEqual([start, '2027-01-05', today, '2027-02-08'])
   await db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${trainee}`)
   expect(await starts()).toEqual([start, '2027-01-05', today])
@@ -90,7 +94,7 @@ test('a corrected start keeps paid months paid, and what the coach has charged',
     expect((await months()).map(({ paid }) => paid)).toEqual([true, false, false])
     expect([(await starts())[0], await amounts()]).toEqual([corrected, [666.67, 600, 666.67]])
   }
-  await change({ coaching_start: addDays(start, 20) }) // another period
+  await begin({ coaching_start: addDays(start, 20) })
   expect((await amounts()).slice(1)).toEqual([600, 666.67, 666.67])
 })
 
@@ -111,7 +115,7 @@ test('a start on the 31st can be corrected by as many days as any other', async 
 })
 
 test('a start that is corrected to the first day of an earlier open month keeps the paid month paid', async () => {
-  await change({ coaching_start: today, plan_type: 'ליווי חודשי' })
+  await begin({ coaching_start: today, plan_type: 'ליווי חודשי' })
   await mark(2)
   await change({ coaching_start: '2027-01-05' })
   expect((await months()).map((month) => [month.starts, month.paid])).toEqual([
@@ -125,7 +129,7 @@ test('a new price list counts from the next period; a new price for the trainee 
   expect(await amounts()).toEqual([666.67, 666.67, 666.67])
   await change({ subscription_price: 500 })
   expect(await amounts()).toEqual([500, 500, 500])
-  await change({ subscription_price: null, coaching_start: '2027-01-20' })
+  await begin({ subscription_price: null, coaching_start: '2027-01-20' })
   expect((await amounts()).at(-1)).toBe(1000)
   await setPrices({ 'ליווי 3 חודשים': 3300 })
   expect((await amounts()).at(-1)).toBe(1100) // not begun yet

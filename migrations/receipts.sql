@@ -113,6 +113,8 @@ create or replace function private.cancel_receipt(p_id bigint, p_reason text) re
 language plpgsql as $$
 declare
   r         receipts;
+  months    bigint[];
+  has_paid  boolean;                                   -- months, or a part of them
   was_asked boolean;                                   -- the payment was for something that is asked for without it too
 begin
   update receipts set cancelled_at = now(), cancelled_reason = p_reason
@@ -120,9 +122,17 @@ begin
   if not found then return false; end if;
   -- Payments that existed before the receipt stay, and can get another receipt.
   update client_debt_transactions set receipt_id = null where receipt_id = p_id and not by_receipt;
-  perform private.unpay(array(
+  months := array(
     select m.id from client_debt_transactions d join client_payments m on m.id = any (for_months)
-    where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id));
+    where d.receipt_id = p_id and type = 'payment' and m.receipt_id is distinct from p_id
+    union all -- those whose payment was deleted before
+    select id from client_payments m
+    where client_email = r.client_email and receipt_id = p_id and not exists (
+      select from client_debt_transactions d
+      where d.client_email = r.client_email and type = 'payment' and m.id = any (for_months)));
+  has_paid := exists (
+    select from client_debt_transactions where receipt_id = p_id and type = 'payment' and coalesce(for_months <> '{}', true));
+  perform private.unpay(months);
   delete from client_debt_transactions
   where with_payment in (select id from client_debt_transactions where receipt_id = p_id and type = 'payment');
   was_asked := not found;
@@ -131,8 +141,8 @@ begin
   select client_email, coach_email, 'charge', 'ביטול קבלה', amount, 'ביטול קבלה ' || r.receipt_number,
          current_date, r.coach_name, p_id, true
   from client_debt_transactions where receipt_id = p_id and type = 'payment';
-  if not found then return false; end if;
-  perform private.settle(r.client_email, r.coach_email);
+  was_asked := found and was_asked;
+  perform private.reopen(r.client_email, r.coach_email, months, case when has_paid then r.amount else 0 end);
   return was_asked;
 end $$;
 

@@ -9,12 +9,13 @@ language sql stable as $$
     and coalesce(c.frozen_until < (now() at time zone 'Asia/Jerusalem')::date, true)
 $$;
 
-/* Starts a new period for a trainee whose last one has ended, and charges it to their account. It starts today, even if the
-   last one ended long ago. Returns whether the trainee was renewed. */
+/* Starts a new period for a trainee whose last one has ended, and charges it to their account. It starts on the day when the last
+   one ended, if that was yesterday, and else today. Returns whether the trainee was renewed. */
 create or replace function private.renew(p_client text) returns boolean
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
   trainee clients;
+  starts  date;
   ends    date;
 begin
   select * into trainee from clients c
@@ -29,21 +30,21 @@ begin
     update clients set coaching_end = ends where email = trainee.email;
     return false;
   end if;
-  ends := current_date + make_interval(months => plan_months(trainee.plan_type));
-  update clients set coaching_start = current_date, coaching_end = ends, last_auto_renew_at = current_date
+  starts := case when trainee.coaching_end = current_date - 1 then trainee.coaching_end else current_date end;
+  ends := starts + make_interval(months => plan_months(trainee.plan_type));
+  update clients set periods = periods + 1, coaching_start = starts, coaching_end = ends, last_auto_renew_at = current_date
   where email = trainee.email;
   -- What the coach has charged by hand before isn't charged again. The morning notification to the trainee finds the
   -- charge by its origin.
   insert into client_debt_transactions
     (client_email, coach_email, type, origin, category, amount, description, txn_date, created_by, for_months)
-  select trainee.email, trainee.coach_email, 'charge', 'renewal', 'מנוי', sum(amount),
-         format('חידוש אוטומטי · %s · %s–%s', trainee.plan_type,
-                to_char(current_date, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
-         current_date, 'חידוש אוטומטי', array_agg(id order by seq)
-  from client_payments
-  where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, current_date)
-    and (charge_id is null or wrote_charge)
-  having sum(amount) > 0;
+  select trainee.email, trainee.coach_email, 'charge', 'renewal', 'מנוי', sum(m.amount),
+         format('חידוש אוטומטי · %s · %s–%s', trainee.plan_type, to_char(starts, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
+         current_date, 'חידוש אוטומטי', array_agg(m.id order by seq)
+  from client_payments m left join client_debt_transactions d on d.id = charge_id
+  where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods + 1) and not is_dropped
+    and (d.id is null or d.origin = 'month')
+  having sum(m.amount) > 0;
   return true;
 end $$;
 
@@ -76,13 +77,14 @@ begin
     end;
   end loop;
 
-  -- What is left over pays the months that begin today. Not earlier ones: the coach may have taken a mark back.
+  -- What is left over pays open months: those that begin today, and those of a corrected plan or price.
   for one in
-    select client_email, coach_email, array_agg(id) as months from client_payments
-    where period_start = current_date and not paid and not is_dropped group by client_email, coach_email
+    select client_email, coach_email from private.accounts(array(
+      select distinct client_email from client_payments where period_start <= current_date and not paid and not is_dropped))
+    where left_over >= 1
   loop
     begin
-      perform private.settle(one.client_email, one.coach_email, one.months);
+      perform private.settle(one.client_email, one.coach_email);
     exception when others then
       failed := failed || format('%s (account): %s', one.client_email, sqlerrm);
     end;

@@ -68,7 +68,8 @@ describe('the payment schedule', () => {
     expect(await ids()).toEqual(before)
     expect((await schedule()).map((month) => month.amount)).toEqual([333.33, 200, 200])
 
-    await change({ coaching_start: '2026-06-01', plan_type: 'ליווי חודשי' })
+    const next = { coaching_start: '2026-06-01', plan_type: 'ליווי חודשי' }
+    await db.sql`update clients set periods = periods + 1, ${db.sql(next)} where email = ${trainee}`
     expect(await build()).toBe(1)
     // The open months of the earlier period stay: somebody still has to pay for them.
     expect((await schedule()).map((month) => month.starts)).toEqual([
@@ -184,7 +185,7 @@ describe('the nightly renewal', () => {
         await db.sql`insert into client_packages ${db.sql({ ...account, end_date: '2099-01-01' })}`
         if (client_email.includes('renewing')) continue
         // Money that is left over pays a month that begins today.
-        const month = { seq: 1, total: 1, period: day(0), period_start: day(0), period_end: day(30) }
+        const month = { seq: 1, total: 1, period: 1, period_start: day(0), period_end: day(30) }
         await db.sql`insert into client_debt_transactions ${db.sql({ ...account, type: 'payment', amount: 70 })}`
         await db.sql`insert into client_payments ${db.sql({ ...account, ...month, list_price: 70, amount: 70 })}`
       }
@@ -245,7 +246,7 @@ describe('the nightly renewal', () => {
     const month = {
       client_email: trainee,
       coach_email: coach,
-      period: day(0),
+      period: 1,
       period_start: day(0),
       period_end: day(30),
     }

@@ -38,8 +38,6 @@ export interface Payment {
   isForOther?: boolean
   /** There is a valid receipt for it. Without the payment, its months stay paid, and the trainee owes their price. */
   isProven?: boolean
-  /** The months to come that it has paid. */
-  ahead: Month[]
   /** The months that the coach let go for what it had paid of them. */
   dropped: Month[]
 }
@@ -133,7 +131,7 @@ export class Ledger {
   }
 
   pay(amount: number, day: string, sold?: Charge, isForOther = !!sold): Payment {
-    const payment: Payment = { amount, sold, isForOther, ahead: [], dropped: [] }
+    const payment: Payment = { amount, sold, isForOther, dropped: [] }
     if (sold) this.charges.push(sold)
     this.payments.push(payment)
     this.settle(day, this.months)
@@ -145,11 +143,20 @@ export class Ledger {
     this.payments = this.payments.filter((other) => other !== payment)
     this.charges = this.charges.filter((charge) => charge !== payment.sold)
     if (payment.isProven) return
-    for (const month of payment.ahead) if (!month.charge) month.due = month.begins
+    // What had been paid for months to come is missing there, from the last one on.
+    const ahead = this.months.filter(
+      ({ begins, due, charge, price }) => due <= day && begins > day && !charge && price,
+    )
+    let missing = payment.isForOther ? 0 : Math.min(payment.amount, this.owes(day))
+    for (const month of ahead.reverse()) {
+      if (missing < 1) break
+      month.due = month.begins
+      missing -= month.price
+    }
     for (const month of this.months.filter((month) => month.isLoose && !month.charge && !isPaid(month)))
       Object.assign(month, { isLoose: false, price: month.isDropped ? 0 : month.list, due: month.begins })
     for (const month of payment.dropped) if (!month.charge) month.price = 0
-    this.settle(day, payment.ahead)
+    this.settle(day, this.months)
   }
 
   /** The coach lets a month go. It is paid for what was paid of it. */
@@ -162,10 +169,7 @@ export class Ledger {
   settle(day: string, months: Month[]): void {
     const ahead = this.months.filter(({ due, price }) => due > day && price > 0)
     if (this.owes(day) + ahead.reduce((sum, { price }) => sum + price, 0) > 1) return
-    for (const month of ahead.filter((one) => months.includes(one))) {
-      month.due = day
-      this.payments.findLast(({ isForOther }) => !isForOther)?.ahead.push(month)
-    }
+    for (const month of ahead.filter((one) => months.includes(one))) month.due = day
   }
 
   /**
@@ -183,7 +187,6 @@ export class Ledger {
     }
     const writeOff = {
       amount,
-      ahead: [],
       dropped: [],
       months,
       charges: [...this.charges],

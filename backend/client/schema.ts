@@ -168,6 +168,7 @@ export interface Tables {
       for_months: number[] | null
       with_payment: number | null
       is_reported: boolean
+      written_off: number | null
     }
     needed: 'client_email' | 'coach_email' | 'type' | 'amount'
   }
@@ -220,15 +221,15 @@ export interface Tables {
       coach_email: string
       seq: number
       total: number
-      period: string
+      period: number
       period_start: string
       period_end: string
       list_price: number
       amount: number
       charge_id: number | null
-      wrote_charge: boolean
       is_let_go: boolean
       written_off: number | null
+      hidden_by: number | null
       is_dropped: boolean
       paid: boolean
       paid_at: string | null
@@ -272,6 +273,8 @@ export interface Tables {
       coaching_start: string
       coaching_end: string
       coached_since: string | null
+      periods: number
+      has_own_dates: boolean
       is_asked: boolean
       gender: string | null
       goal: string | null
@@ -1919,6 +1922,10 @@ export interface Procedures {
   rename_coach_email: {
     args: { p_old: string | null; p_new: string | null; p_by_himself?: boolean | null }
     result: null
+  }
+  reprice_paid_months: {
+    args: { p_client: string | null; p_was: number | null }
+    result: number | null
   }
   request_client_tokens: {
     args: { p_packs?: number | null }
