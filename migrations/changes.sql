@@ -44,15 +44,15 @@ begin
     if old.frozen_until is not null and new.frozen_until is null then new.unfrozen_at := now(); end if;
   end if;
 
-  if tg_op = 'INSERT' or (old.coaching_start, old.periods) is distinct from (new.coaching_start, new.periods) then
-    call private.count_period(old, new);
-  end if;
-
   -- Somebody who only holds a punch card has no plan. It would come back with their next period, and ask for months without
   -- coaching.
   if new.client_type = 'studio' then
     new.plan_type := null;
     new.auto_renew := false;
+  end if;
+  if tg_op = 'INSERT' or (old.coaching_start, old.periods, old.plan_type, old.client_type)
+    is distinct from (new.coaching_start, new.periods, new.plan_type, new.client_type) then
+    call private.count_period(old, new);
   end if;
 
   -- A save sends the time of the state that it started from, so that a delayed save can't replace a newer one. A visit doesn't

@@ -68,10 +68,11 @@ $$;
  * before, takes the renewal back.
  */
 create or replace procedure private.count_period(old clients, inout new clients)
-language plpgsql security definer set search_path = public, pg_temp as $$
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   is_moved constant boolean := new.coaching_start <> old.coaching_start;
 begin
+  new.period_months := plan_months(new.plan_type);
   if old.email is null then
     new.periods := 1 + greatest((select max(period) from client_payments where client_email = new.email), 0);
     return;
@@ -88,6 +89,14 @@ begin
     end if;
   end if;
   new.has_own_dates := new.has_own_dates or is_moved or new.periods > old.periods;
+  if new.period_months > 0 and new.periods <= old.periods then
+    new.period_months := greatest(new.period_months, (
+      select count(*)
+      from generate_series(1, greatest(case when new.periods = old.periods then old.period_months end, (
+        select max(seq) from client_payments
+        where (client_email, coach_email, period) = (old.email, new.coach_email, new.periods) and hidden_by is null))) place
+      where new.coaching_start + make_interval(months => place - 1) <= current_date));
+  end if;
 end $$;
 
 /* Returns whether a month stays although another period includes it: it is paid, dropped, or charged by hand. */

@@ -84,6 +84,8 @@ create table if not exists clients (
   coaching_end         date not null,
   coached_since        date,                               -- the first coaching_start: renewals don't move it
   periods              int not null default 1,             -- how many periods there were, with this one (payments.sql)
+  -- The months of this period: those of the plan, or more that had begun under a longer one. Null: a manual plan.
+  period_months        int,
   has_own_dates        boolean not null default true,      -- false: the dates are those of the previous coach
   -- Whether the coach only asks to train this person. Nothing opens to the coach until the person agrees (arrivals.sql).
   is_asked             boolean not null default false,
@@ -159,7 +161,7 @@ create index if not exists idx_clients_type on clients (client_type) where clien
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
 
 call private.people_write('clients', but => '
-  has_own_dates, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan, last_auto_renew_at,
+  period_months, has_own_dates, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan, last_auto_renew_at,
   renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 

@@ -274,6 +274,7 @@ export interface Tables {
       coaching_end: string
       coached_since: string | null
       periods: number
+      period_months: number | null
       has_own_dates: boolean
       is_asked: boolean
       gender: string | null
