@@ -1,29 +1,51 @@
 import { expect, test } from 'vitest'
-import { newPeriodEnd, packageEndOf } from './coaching-period.ts'
+import { newPeriodEnd, packageEndOf, startMeans } from './coaching-period.ts'
 
 const stored = {
+  client_type: 'coaching',
   coaching_start: '2026-10-01',
   plan_type: 'ליווי 3 חודשים',
   coaching_end: '2027-01-01',
-  frozen_until: null,
+  frozen_until: null as string | null,
+  periods: 4,
+  period_months: 3,
+  has_own_dates: true,
 }
 /** The end has moved by the 14 days of a freeze, 6 of which are left. */
 const frozen = { ...stored, coaching_end: '2027-01-15', frozen_until: '2026-12-16' }
+/** Three months that were changed to a monthly plan after all of them had begun. */
+const shortened = { ...stored, plan_type: 'ליווי חודשי' }
+const today = '2026-12-10'
 
-test.each<[string, Parameters<typeof newPeriodEnd>[0], object, string | null]>([
-  ['another plan', stored, { plan_type: 'ליווי חודשי' }, '2026-11-01'],
+test.each<[string, typeof stored, Partial<typeof stored>, string | null]>([
+  ['a longer plan', stored, { plan_type: 'ליווי 4 חודשים' }, '2027-02-01'],
+  ['a shorter plan keeps the months that have begun', stored, { plan_type: 'ליווי חודשי' }, '2027-01-01'],
+  [
+    'a shorter plan ends those to come',
+    { ...stored, coaching_start: '2026-12-01', coaching_end: '2027-03-01' },
+    { plan_type: 'ליווי חודשי' },
+    '2027-01-01',
+  ],
+  ['a plan that was shortened by mistake', shortened, { plan_type: 'ליווי 3 חודשים' }, '2027-01-01'],
+  ['a corrected start after a shorter plan', shortened, { coaching_start: '2026-10-03' }, '2027-01-03'],
   ['another plan after a freeze keeps its days', frozen, { plan_type: 'ליווי 4 חודשים' }, '2027-02-15'],
-  ['a corrected start after a freeze, too', frozen, { coaching_start: '2026-10-03' }, '2027-01-17'],
+  ['a start that is put off, too', frozen, { coaching_start: '2026-11-03' }, '2027-02-17'],
   [
     'a renewal while frozen includes the days that are left',
     frozen,
-    { coaching_start: '2026-12-10' },
+    { coaching_start: today, periods: 5 },
     '2027-03-16',
   ],
   [
     'a renewal after the freeze begins anew',
     { ...frozen, frozen_until: '2026-12-01' },
-    { coaching_start: '2026-12-10' },
+    { coaching_start: today, periods: 5 },
+    '2027-03-10',
+  ],
+  [
+    'the first dates of a new coach, too',
+    { ...frozen, frozen_until: null, has_own_dates: false },
+    { coaching_start: today },
     '2027-03-10',
   ],
   [
@@ -34,13 +56,40 @@ test.each<[string, Parameters<typeof newPeriodEnd>[0], object, string | null]>([
   ],
   [
     'the first plan after a manual one, while frozen, includes the days that are left',
-    { ...frozen, plan_type: null },
+    { ...frozen, plan_type: '', period_months: 0 },
     { plan_type: 'ליווי 3 חודשים' },
     '2027-01-07',
   ],
   ['a manual plan has no computed end', stored, { plan_type: '' }, null],
-])('%s', (_, before, change, end) => {
-  expect(newPeriodEnd(before, { ...before, ...change }, '2026-12-10')).toBe(end)
+])('the end of a period: %s', (_, before, change, end) => {
+  expect(newPeriodEnd(before, { ...before, ...change }, today)).toBe(end)
+})
+
+const monthly = {
+  ...stored,
+  plan_type: 'ליווי חודשי',
+  coaching_start: '2026-11-12',
+  coaching_end: '2026-12-12',
+}
+test.each<[string, typeof stored, string, ReturnType<typeof startMeans>]>([
+  ['a few days later', monthly, '2026-11-20', 'same period'],
+  ['earlier', monthly, '2026-08-01', 'same period'],
+  ['put off by three weeks', monthly, '2026-12-03', 'either'],
+  ['on the last day', monthly, '2026-12-12', 'new period'],
+  ['on the day after', monthly, '2026-12-13', 'new period'],
+  ['two days after the last', monthly, '2026-12-14', 'either'],
+  [
+    'after a period that ended last week',
+    { ...monthly, coaching_end: '2026-12-03' },
+    '2026-12-04',
+    'new period',
+  ],
+  ['on the last day, months ahead', stored, '2027-01-01', 'either'],
+  ['put off before it has begun', { ...monthly, coaching_start: '2026-12-11' }, '2027-01-20', 'same period'],
+  ['by a new coach', { ...monthly, has_own_dates: false }, '2026-12-10', 'same period'],
+  ['after a punch card', { ...monthly, client_type: 'studio' }, '2026-12-10', 'same period'],
+])('a typed start may correct the period or renew it: %s', (_, before, start, meaning) => {
+  expect(startMeans(before, start, today)).toBe(meaning)
 })
 
 test('a package lasts as long as the coaching that was renewed or frozen since', () => {

@@ -1,6 +1,6 @@
 /** The coaching period: a trainee is coached until an end date, and can renew. */
-import { addDays, currentDay, daysBetween } from './calendar.ts'
-import { planEnd, planMonths } from './prices.ts'
+import { addDays, addMonths, currentDay, daysBetween } from './calendar.ts'
+import { planMonths } from './prices.ts'
 
 /** What a trainee pays for. Only studio owners choose it; all other coaches' trainees have a period. */
 export const CLIENT_TYPES = [
@@ -48,25 +48,56 @@ export const packageEndOf = ({ end_date }: { end_date: string | null }, trainee:
 interface Period {
   coaching_start: string
   plan_type: string | null
+  /** Counts the trainee's periods. */
+  periods: number
 }
 
-/** A start that moves by fewer days corrects the same period. The payment schedule counts in the same way. */
-const CORRECTION = 14
+interface StoredPeriod extends Period, Coached {
+  /** The number of months in the schedule. They can be more than the plan has. Null for a manual plan. */
+  period_months: number | null
+  /** False until the trainee's present coach has entered a start. */
+  has_own_dates: boolean
+  frozen_until: string | null
+}
+
+/** A start that moves by more days than this may begin a new period. */
+const TWO_WEEKS = 14
 
 /**
- * Returns the end of a period for a new start or plan, or null for a manual plan. Days that were added to the same period
- * are kept. For a frozen trainee, it includes at least the days that are left of the freeze: ending the freeze early
- * subtracts them again.
+ * Tells whether a typed start corrects the present period or begins a new one. An ordinary renewal begins on the last day or
+ * the day after, within two weeks from today. If the start of a period that has begun moves by two weeks or more, only the
+ * coach knows.
+ */
+export function startMeans(
+  stored: StoredPeriod,
+  start: string,
+  today = currentDay(),
+): 'same period' | 'new period' | 'either' {
+  const { coaching_start, coaching_end } = stored
+  // The first dates of a coach, or after a punch card: the database counts that period.
+  if (!hasPeriod(stored) || !stored.has_own_dates || coaching_start > today) return 'same period'
+  if (daysBetween(coaching_start, start) < TWO_WEEKS) return 'same period'
+  const isNext = start === coaching_end || start === addDays(coaching_end, 1)
+  return isNext && Math.abs(daysBetween(today, start)) < TWO_WEEKS ? 'new period' : 'either'
+}
+
+/**
+ * Returns the end of a period for a new start or plan, or null for a manual plan. Days that were added to the same period are
+ * kept, and so are months that have begun, if the new plan is shorter. For a frozen trainee, it includes at least the days that
+ * are left of the freeze: ending the freeze early subtracts them again.
  */
 export function newPeriodEnd(
-  stored: Period & { coaching_end: string; frozen_until: string | null },
-  { coaching_start, plan_type }: Period,
+  stored: StoredPeriod,
+  { coaching_start, plan_type, periods }: Period,
   today = currentDay(),
 ): string | null {
-  const end = planEnd(coaching_start, plan_type)
-  if (!end) return null
-  const isSame = Math.abs(daysBetween(stored.coaching_start, coaching_start)) < CORRECTION
-  const storedEnd = isSame && planEnd(stored.coaching_start, stored.plan_type)
-  const added = storedEnd ? daysBetween(storedEnd, stored.coaching_end) : 0
+  const planned = planMonths(plan_type)
+  if (!planned || !coaching_start) return null
+  const was = stored.period_months ?? planMonths(stored.plan_type)
+  const isSame = periods === stored.periods && hasPeriod(stored) && stored.has_own_dates && was > 0
+  const begun = Array.from({ length: was }, (_, month) => addMonths(coaching_start, month) <= today)
+  const kept = plan_type === stored.plan_type ? was : begun.filter(Boolean).length
+  const end = addMonths(coaching_start, isSame ? Math.max(planned, kept) : planned)
+  const added = isSame ? daysBetween(addMonths(stored.coaching_start, was), stored.coaching_end) : 0
   return addDays(end, Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)))
 }

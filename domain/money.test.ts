@@ -55,24 +55,23 @@ test.each([
   expect(recordedTwin([claim, recorded, offset], claim)).toBe(isTwin ? recorded : undefined)
 })
 
-/** A month of the period that began on 5 January 2026. `id` is also the number of the month. */
+/** A month of the second period, which began on 5 January 2026. `id` is also the number of the month. */
 const month = (id: number, more: object = {}) => ({
   id,
   seq: id,
   total: 12,
-  period: '2026-01-05',
+  period: 2,
   period_start: `2026-0${id}-05`,
   amount: 800,
   paid: false,
   charge_id: null as number | null,
-  wrote_charge: false,
   is_dropped: false,
   ...more,
 })
 const idsOf = (months: readonly { id: number }[]) => months.map(({ id }) => id)
 
 test('a schedule lists earlier periods first, and is rounded only after adding up', () => {
-  const before = { period: '2025-12-05', amount: 333.33 }
+  const before = { period: 1, amount: 333.33 }
   const months = [
     month(5, { amount: 333.33, paid: true }),
     month(6, { amount: 333.33 }),
@@ -81,11 +80,11 @@ test('a schedule lists earlier periods first, and is rounded only after adding u
     month(4, { ...before, charge_id: 8 }),
     month(1, { ...before, is_dropped: true }),
   ]
-  const split = (start: string | null) => {
-    const { current, earlier } = splitMonths(months, start)
+  const split = (present: number | null) => {
+    const { current, earlier } = splitMonths(months, present)
     return [idsOf(current), idsOf(earlier)]
   }
-  expect(split('2026-01-05')).toEqual([
+  expect(split(2)).toEqual([
     [2, 5, 6],
     [3, 4],
   ])
@@ -93,27 +92,27 @@ test('a schedule lists earlier periods first, and is rounded only after adding u
     [2, 5],
     [3, 4, 6],
   ])
-  const { current } = splitMonths(months, '2026-01-05')
+  const { current } = splitMonths(months, 2)
   expect(scheduleSums(current)).toEqual({ count: 3, paidCount: 2, total: 1000, paid: 667 })
 })
 
 test('a charge can ask for open months and for this period’s, but for none that was charged by hand', () => {
-  const before = { period: '2025-12-05' }
+  const before = { period: 1 }
   const months = [
     month(1, before),
     month(2, { ...before, paid: true }),
-    month(3, { paid: true, charge_id: 7, wrote_charge: true }),
+    month(3, { paid: true, charge_id: 7 }),
     month(4, { charge_id: 8 }),
     month(5, { charge_id: 9 }),
     month(6, { is_dropped: true }),
     month(7, { period_start: '2099-01-05' }),
   ]
   const ledger = [
-    { id: 7, origin: null },
+    { id: 7, origin: 'month' },
     { id: 8, origin: null },
     { id: 9, origin: 'renewal' },
   ]
-  expect(idsOf(chargeableMonths(months, ledger, '2026-01-05'))).toEqual([6, 5, 1, 7, 3])
+  expect(idsOf(chargeableMonths(months, ledger, 2))).toEqual([6, 5, 1, 7, 3])
 })
 
 const future = { period_start: '2099-01-05' }

@@ -7,15 +7,13 @@ interface Month {
   id: number
   seq: number
   total: number
-  /** The first day of the coaching period that the month belongs to. */
-  period: string
+  /** The number of the coaching period that the month belongs to. */
+  period: number
   period_start: string
   amount: number
   paid: boolean
   /** The id of the charge in the trainee's account that asks for the month. */
   charge_id: number | null
-  /** True if that charge exists only because the month was paid. */
-  wrote_charge: boolean
   /** True if nobody asks for the month. Never true of one that is paid or charged. */
   is_dropped: boolean
 }
@@ -32,11 +30,9 @@ const sortedMonths = <M extends Month>(months: readonly M[]): M[] =>
       one.period_start.localeCompare(other.period_start) || one.seq - other.seq || one.id - other.id,
   )
 
-/**
- * Splits the schedule into the period that began on `start`, with all paid months, and the open months from before it.
- */
-export function splitMonths<M extends Month>(months: readonly M[], start: string | null) {
-  const isCurrent = ({ paid, period }: M) => paid || (start !== null && period >= start)
+/** Splits the schedule into the present period, with all paid months, and the open months from before it. */
+export function splitMonths<M extends Month>(months: readonly M[], present: number | null) {
+  const isCurrent = ({ paid, period }: M) => paid || (present !== null && period >= present)
   const sorted = sortedMonths(months)
   return {
     current: sorted.filter(isCurrent),
@@ -52,22 +48,21 @@ export function scheduleSums(months: readonly Month[]) {
 }
 
 /**
- * Returns the months that a new charge can ask for: open ones, and all of the period that began on `start`, but none that the
- * coach has charged by hand. Unpaid ones come first, and those that begin near today.
+ * Returns the months that a new charge can ask for: open ones, and all of the present period, but none that the coach has
+ * charged by hand. Unpaid ones come first, and those that begin near today.
  */
 export function chargeableMonths<M extends Month>(
   months: readonly M[],
   ledger: readonly { id: number; origin: string | null }[],
-  start: string | null,
+  present: number | null,
 ): M[] {
-  const byHand = new Set(ledger.filter(({ origin }) => origin !== 'renewal').map(({ id }) => id))
+  // A renewal has written the others, or a payment for a month that nobody had charged.
+  const byHand = new Set(
+    ledger.filter(({ origin }) => origin !== 'renewal' && origin !== 'month').map(({ id }) => id),
+  )
   const distance = ({ period_start }: M) => Math.abs(daysBetween(currentDay(), period_start))
   return months
-    .filter(
-      (month) =>
-        (isOpen(month) || month.period === start) &&
-        (month.wrote_charge || !byHand.has(month.charge_id ?? 0)),
-    )
+    .filter((month) => (isOpen(month) || month.period === present) && !byHand.has(month.charge_id ?? 0))
     .sort((one, other) => Number(one.paid) - Number(other.paid) || distance(one) - distance(other))
 }
 

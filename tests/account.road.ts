@@ -25,7 +25,8 @@ async function begin(
   const period = (start: string) => ({ coaching_start: start, coaching_end: addMonths(start, months) })
   const trainee = { email, name, coach_email: coach, plan_type: plan, subscription_price: price }
   await sql`insert into clients ${sql({ ...trainee, ...period(days[0]!) })}`
-  for (const day of days.slice(1)) await sql`update clients set ${sql(period(day))} where name = ${name}`
+  for (const day of days.slice(1))
+    await sql`update clients set ${sql(period(day))}, periods = periods + 1 where name = ${name}`
 }
 
 /** Renews the periods that have ended, as every night. The new ones begin today. */
@@ -208,7 +209,7 @@ test('money that comes early, late, in parts or for several things pays the righ
   await coach.open('עדן מוקדם')
   await coach.receipt(2400, 'מה שפתוח')
   for (const day of [monthFrom(-1), now])
-    await sql`update clients set coaching_start = ${day} where name = 'עדן מוקדם'`
+    await sql`update clients set coaching_start = ${day}, periods = periods + 1 where name = 'עדן מוקדם'`
   await panel.reload()
   await coach.owes('0', 3)
   expect(await incomeOf(sql, 'עדן מוקדם')).toBe(2400)

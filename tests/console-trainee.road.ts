@@ -144,7 +144,7 @@ test('a trainee moves to another coach, who sees the old workouts, and an outdat
   await cardOf(page, 'דנה לוי')
   await sql`update clients set coaching_end = '2031-01-31' where email = ${dana}`
   await sql`insert into client_payments (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount)
-    values (${dana}, 'roni@example.test', 1, 1, '2020-01-01', '2020-01-01', '2020-02-01', 4800, 4800)`
+    values (${dana}, 'roni@example.test', 1, 1, 0, '2020-01-01', '2020-02-01', 4800, 4800)`
   await page.getByLabel('מאמן אחראי').selectOption({ label: 'גלית אדלר' })
   await save(page)
   await expect(page.getByRole('dialog')).toContainText('רוני לביא לא יראה אותו יותר')

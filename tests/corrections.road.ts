@@ -1,19 +1,22 @@
 /** A coach mistypes a trainee's period, plan or price and corrects it. All screens ask for what was agreed. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { addMonths, currentDay } from '../domain/calendar.ts'
-import { expect, notice, notices, openTrainee, test, unfold } from './road.ts'
+import { addDays, addMonths, currentDay } from '../domain/calendar.ts'
+import { number } from '../domain/numbers.ts'
+import { date } from '../public/ui/dates.ts'
+import { expect, list, notice, notices, openTrainee, secondTab, test, unfold } from './road.ts'
 
 /** A trainee who can also sign in. */
 const adi = 'adi@example.test'
+const monthly = 'ליווי חודשי'
+const plans = { 1: monthly, 3: 'ליווי 3 חודשים' }
 
-/** The present period, without anything from before. Nobody has charged its months. */
+/** Begins the trainee's first period. Nobody has charged its months, and nobody else owes anything. */
 async function begin(sql: Sql, start: string, months: 1 | 3, price: number): Promise<void> {
-  const plan_type = { 1: 'ליווי חודשי', 3: 'ליווי 3 חודשים' }[months]
   await sql`update clients set plan_type = null where email = ${adi}`
-  await sql`delete from client_debt_transactions where client_email = ${adi}`
-  await sql`delete from client_payments where client_email = ${adi}`
-  const period = { plan_type, coaching_start: start, coaching_end: addMonths(start, months) }
+  await sql`delete from client_debt_transactions`
+  await sql`delete from client_payments`
+  const period = { plan_type: plans[months], coaching_start: start, coaching_end: addMonths(start, months) }
   await sql`update clients set ${sql({ ...period, subscription_price: price })} where email = ${adi}`
 }
 
@@ -24,11 +27,58 @@ async function openProfile(panel: Page): Promise<void> {
 
 const save = (panel: Page) => panel.getByRole('button', { name: 'שמור פרטים' }).click()
 
+/** Types the start of the period and saves. `means` answers what begins on that day, if the coach is asked. */
+async function moveStart(panel: Page, day: string, means?: 'אותה תקופה' | 'תקופה חדשה'): Promise<void> {
+  await panel.getByLabel('תחילת מנוי').fill(date(day))
+  await save(panel)
+  if (means) await panel.getByRole('dialog').getByRole('button', { name: means }).click()
+}
+
+async function pay(panel: Page, amount: number, what?: string): Promise<void> {
+  await unfold(panel, 'מצב כספי')
+  await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
+  const dialog = panel.getByRole('dialog').last()
+  await dialog.getByLabel('סכום ששולם (₪)').fill(`${amount}`)
+  if (what) await dialog.getByRole('radio', { name: what }).click()
+  await dialog.getByRole('button', { name: 'שמור' }).click()
+  await notice(panel, '✓ תשלום נוסף')
+  await expect(dialog).toBeHidden()
+}
+
+/** Expects the card, the list, the lobby and the trainee's app to ask for the same. `months`: what nobody has charged. */
+async function allAsk(panel: Page, app: Page, { debt = 0, months = 0 }): Promise<void> {
+  await unfold(panel, 'מצב כספי')
+  const account = panel.locator('#debts')
+  await expect(account.locator('.key-figures').first()).toContainText(`${number(debt)} ₪`)
+  await expect(account).not.toContainText('זכות')
+  const row = list(panel).getByRole('listitem').filter({ hasText: 'עדי שלום' })
+  const unmarked = row.getByRole('img', { name: `חודשים שלא סומנו: ${number(months)} ₪` })
+  await expect(unmarked).toHaveCount(months ? 1 : 0)
+  if (debt) await expect(row).toContainText(`₪${number(debt)}`)
+  else await expect(row).not.toContainText('₪')
+
+  const lobby = await secondTab(panel)
+  await lobby.getByRole('button', { name: 'בית' }).first().click()
+  await expect(lobby.getByRole('button', { name: 'מצב כספי כללי' })).toContainText(
+    new RegExp(`${number(debt)} ₪\\s*חוב פתוח כולל.*${number(months)} ₪\\s*חודשים שלא סומנו`),
+  )
+  await lobby.close()
+
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: '💳 תשלומים' }).click()
+  const own = app.locator('#debt-card-client')
+  await expect(own.locator('.key-figures')).toContainText(`${number(debt)} ₪`)
+  const open = own.getByText('חודשי ליווי שעוד לא סומנו כשולמו')
+  if (months) await expect(open).toContainText(`${number(months)} ₪`)
+  else await expect(open).toHaveCount(0)
+}
+
 test('saving the profile tells what the trainee is asked for now, if that has changed', async ({
   panel,
   sql,
 }) => {
-  await begin(sql, currentDay(), 1, 480)
+  const today = currentDay()
+  await begin(sql, today, 1, 480)
   await openProfile(panel)
   await panel.getByLabel('מחיר לחודש (₪)').fill('95')
   await save(panel)
@@ -44,7 +94,8 @@ test('a reported payment that the coach has also written down counts once', asyn
   pageOf,
   sql,
 }) => {
-  await begin(sql, currentDay(), 1, 800)
+  const today = currentDay()
+  await begin(sql, today, 1, 800)
   const app = await pageOf('tired')
   await app.goto('/dashboard/')
   await app.getByRole('button', { name: '💳 תשלומים' }).click()
@@ -74,4 +125,139 @@ test('a reported payment that the coach has also written down counts once', asyn
   await app.getByRole('button', { name: '💳 תשלומים' }).click()
   await expect(account).toContainText('🟢 אין חוב')
   await expect(account).not.toContainText(/זכות|בבדיקה/)
+})
+
+test('a start that is put off takes along what was paid, and an ordinary renewal asks nothing', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  const today = currentDay()
+  test.slow() // two pages in turn
+  const app = await pageOf('tired')
+  const row = async () =>
+    (
+      await sql`select coaching_start::text as start, coaching_end::text as end from clients where email = ${adi}`
+    )[0]!
+  const first = addDays(today, -23)
+  await begin(sql, first, 3, 500)
+  await openProfile(panel)
+  await pay(panel, 1500, 'מה שפתוח')
+
+  await moveStart(panel, today)
+  const question = panel.getByRole('dialog')
+  await expect(question).toContainText(`מה מתחיל ב-${date(today)}?`)
+  await panel.keyboard.press('Escape')
+  expect((await row()).start, 'closing the question saves nothing').toBe(first)
+  await save(panel)
+  await question.getByRole('button', { name: `אותה תקופה, במקום ב-${date(first)}` }).click()
+  await notice(panel, 'פרטים נשמרו ✓')
+  expect(await row()).toEqual({ start: today, end: addMonths(today, 3) })
+  await allAsk(panel, app, {})
+
+  for (const renew of [
+    () => moveStart(panel, today),
+    () =>
+      panel
+        .getByRole('button', { name: 'חדש מהיום' })
+        .click()
+        .then(() => save(panel)),
+  ]) {
+    await begin(sql, addMonths(today, -1), 1, 500)
+    await sql`update clients set coaching_end = ${today} where email = ${adi}`
+    await panel.reload()
+    await openProfile(panel)
+    await pay(panel, 500)
+    await renew()
+    await notice(panel, 'פרטים נשמרו ✓ · לגבייה: 500 ₪ במקום 0 ₪')
+    await allAsk(panel, app, { months: 500 })
+  }
+})
+
+test('typing the old start takes a renewal back', async ({ panel, pageOf, sql }) => {
+  const today = currentDay()
+  const first = addDays(today, -19)
+  await begin(sql, first, 1, 850)
+  await openProfile(panel)
+  await pay(panel, 850)
+  await panel.getByRole('button', { name: 'חדש מהיום' }).click()
+  await save(panel)
+  await notice(panel, 'לגבייה: 850 ₪ במקום 0 ₪')
+  await moveStart(panel, first)
+  await notice(panel, 'לגבייה: 0 ₪ במקום 850 ₪')
+  await allAsk(panel, await pageOf('tired'), {})
+})
+
+test('a shorter plan keeps the months that have begun', async ({ panel, pageOf, sql }) => {
+  const today = currentDay()
+  const start = addDays(addMonths(today, -3), 5)
+  await begin(sql, start, 3, 500)
+  await openProfile(panel)
+  await pay(panel, 500)
+  await panel.getByLabel('סוג מנוי').selectOption(monthly)
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓')
+  const [row] = await sql`select coaching_end::text as end from clients where email = ${adi}`
+  expect(row!.end).toBe(addMonths(start, 3))
+  await allAsk(panel, await pageOf('tired'), { months: 1000 })
+})
+
+test('a price that was mistyped and corrected pays nothing, also if the night came between', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  const today = currentDay()
+  test.slow() // two pages in turn
+  const app = await pageOf('tired')
+  const price = panel.getByLabel('מחיר לחודש (₪)')
+  for (const hasSlept of [false, true]) {
+    await begin(sql, today, 1, 850)
+    await panel.reload()
+    await openProfile(panel)
+    await pay(panel, 400, 'מה שפתוח')
+    await price.fill('95')
+    await save(panel)
+    await notice(panel, 'לגבייה: 0 ₪ במקום 450 ₪')
+    if (hasSlept) {
+      await sql`select run_auto_renewals()`
+      await panel.reload()
+      await openProfile(panel)
+      await unfold(panel, 'לוח תשלומים')
+      await expect(panel.locator('#payments')).toContainText('✓ שולם')
+    }
+    await price.fill('950')
+    await save(panel)
+    if (hasSlept) {
+      const question = panel.getByRole('dialog')
+      await expect(question).toContainText('כבר שולמו חודשים לפי 95 ₪. המחיר החדש חל גם עליהם?')
+      await question.getByRole('button', { name: 'כן' }).click()
+    }
+    await notice(panel, 'לגבייה: 550 ₪ במקום 0 ₪')
+    await allAsk(panel, app, { months: 550 })
+  }
+})
+
+test('whichever of two equal payments is deleted, the last month is open', async ({ panel, pageOf, sql }) => {
+  const today = currentDay()
+  test.slow() // two pages in turn
+  const app = await pageOf('tired')
+  for (const place of [0, 1]) {
+    await begin(sql, addMonths(today, -1), 1, 800)
+    await sql`update clients set coaching_start = ${today}, coaching_end = ${addMonths(today, 1)}, periods = periods + 1 where email = ${adi}`
+    await panel.reload()
+    await openTrainee(panel, 'עדי שלום')
+    await pay(panel, 800)
+    await pay(panel, 800)
+    await allAsk(panel, app, {})
+    await panel.getByRole('button', { name: 'הצג פירוט' }).click()
+    await panel.getByRole('button', { name: 'מחק תנועה' }).nth(place).click()
+    await panel.getByRole('button', { name: 'מחק', exact: true }).click()
+    await notice(panel, '✓ נמחק')
+    await panel.keyboard.press('Escape')
+    await allAsk(panel, app, { months: 800 })
+    await unfold(panel, 'לוח תשלומים')
+    await expect(panel.locator('#payments')).toContainText('1/2')
+    await expect(panel.locator('#payments')).not.toContainText('חודש קודם')
+  }
 })

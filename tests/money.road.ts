@@ -60,7 +60,7 @@ test('a month is marked as paid, undone and marked again, and balance, schedule,
     on conflict do nothing`
   await newMonth(sql)
   await sql`insert into client_payments (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount, paid)
-    select ${adi}, ${roni}, 1, 1, day, day, day + 30, 480, 480, true from (select (${currentDay()}::date - interval '2 years')::date as day) old`
+    select ${adi}, ${roni}, 1, 1, 0, day, day + 30, 480, 480, true from (select (${currentDay()}::date - interval '2 years')::date as day) old`
   const before = await sums(sql, adi)
   const asked: string[] = []
   panel.on('request', (request) => request.url().includes('rpc/client_money') && asked.push(request.url()))

@@ -1,7 +1,10 @@
 /** Saves the changed columns of the profile. Asks before it changes the coach or the address. */
+
+import type { Change } from '../../../backend/client/client.ts'
 import { nameOf } from '../../../domain/address.ts'
 import { creditsText } from '../../../domain/credits.ts'
 import { OPEN_MONTHS } from '../../../domain/debts.ts'
+import { readPrices } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { isUnanswered, succeeded } from '../../rows/answers.ts'
 import { storeRow } from '../../rows/latest.ts'
@@ -10,6 +13,7 @@ import { settings } from '../../settings.ts'
 import { debtTo } from '../../shared/money/erased.ts'
 import { confirmSaved } from '../../shared/profile/asked-for.ts'
 import { checkedChanges, type ProfileForm, rowAt } from '../../shared/profile/form.ts'
+import { repricedMonths } from '../../shared/profile/paid-months.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
 import { withLocked } from '../../ui/lock.ts'
@@ -26,10 +30,12 @@ export async function saveProfile(card: Card, element: HTMLFormElement): Promise
   const change = await checkedChanges(form, element, () => traineeRow.load(card))
   if (!change) return
   if ('coach_email' in change && !(await mayMove(traineeRow.of(card)!, change.coach_email ?? null))) return
+  const repriced = await repricedMonths(form, readPrices(coachSide.of(card)?.coach?.plan_prices))
+  if (!repriced) return
   const { email } = change
-  if (email) return withLocked(element, () => saveWithAddress(card, form, email, change))
+  if (email) return withLocked(element, () => saveWithAddress(card, form, email, change, repriced))
   const confirm = await confirmSaved(card.email, change)
-  if (await saveChange(card, form, change)) await confirm()
+  if (await saveChange(card, form, change, repriced)) await confirm()
 }
 
 /** Tells what would be lost by a change of coach, and asks whether to go on. */
@@ -62,6 +68,7 @@ async function saveChange(
   card: Card,
   { stored }: Pick<ProfileForm, 'stored'>,
   change: Partial<Profile>,
+  repriced: readonly Change[],
   row = traineeRow.of(card)!,
 ): Promise<boolean> {
   const { email } = card
@@ -71,11 +78,14 @@ async function saveChange(
   const key = { email: row.email, ...(isMoved && { coach_email: stored.coach_email }) }
   const answer = await storeRow('clients', key, columns, {
     follows: row,
-    also: address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : [],
+    also: [
+      ...repriced,
+      ...(address ? [sb.rpc('rename_client_email', { p_old: email, p_new: address })] : []),
+    ],
     id: `profile ${email}`,
   })
   if (storedBefore(answer))
-    return saveChange(card, { stored }, change, address ? row : await traineeRow.load(card))
+    return saveChange(card, { stored }, change, repriced, address ? row : await traineeRow.load(card))
   if (isUnanswered(answer)) formOf(card).isUnknown(change)
   const failed = address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה'
   if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', failed)) {
@@ -98,6 +108,7 @@ async function saveWithAddress(
   form: ProfileForm,
   email: string,
   change: Partial<Profile>,
+  repriced: readonly Change[],
 ): Promise<void> {
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
   const moved = await rowAt(email, card.email)
@@ -105,7 +116,7 @@ async function saveWithAddress(
   const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
   if (!(await ask(question, { yes: 'המשך' }))) return
   const confirm = await confirmSaved(card.email, change)
-  if (!(await saveChange(card, form, change, moved))) return
+  if (!(await saveChange(card, form, change, repriced, moved))) return
   // If the trainee is also a coach, everything they have as a coach has moved too.
   if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)
   await confirm()

@@ -2,7 +2,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
-import { type ProfileForm, renewFromToday, syncClientEnd } from './form.ts'
+import { changePeriod, type ProfileForm, renewFromToday } from './form.ts'
 import type { Profile } from './values.ts'
 import './profile.css'
 
@@ -61,7 +61,7 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       name: 'e-start',
       value: typed.coaching_start,
       error: mistakes.coaching_start,
-      change: (start) => syncClientEnd(form, { coaching_start: start }),
+      change: (start) => changePeriod(form, { coaching_start: start }),
     })}
     ${selectField({
       label: 'סוג מנוי',
@@ -69,7 +69,7 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       value: typed.plan_type,
       choices: offersManual ? [[null, MANUAL] as const, ...plans] : plans,
       unknown: typed.plan_type || MANUAL,
-      change: (plan) => syncClientEnd(form, { plan_type: plan }),
+      change: (plan) => changePeriod(form, { plan_type: plan }),
     })}
     ${dateField({
       label: 'סיום מנוי (אוטומטי)',

@@ -1,14 +1,16 @@
 /** The state of a profile form: the trainee's stored row, and what the user has typed since it was opened. */
 import { currentDay } from '../../../domain/calendar.ts'
-import { newPeriodEnd } from '../../../domain/coaching-period.ts'
+import { newPeriodEnd, startMeans } from '../../../domain/coaching-period.ts'
 import { planMonths } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { editing } from '../../rows/editing.ts'
+import { choose } from '../../ui/ask.ts'
+import { date } from '../../ui/dates.ts'
 import { redraw } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import { mayStoreTarget } from './target-question.ts'
-import { asStored, followRow, mistakes, type Profile, profileOf } from './values.ts'
+import { asStored, endsByPlan, followRow, mistakes, type Profile, profileOf } from './values.ts'
 
 export interface ProfileForm<Card = object> {
   /** The opening of the trainee's card that the form is on. */
@@ -55,18 +57,29 @@ export function profileForms<Card extends object>(
   )
 }
 
-/** Computes the end of the period from its start and plan. Keeps it if the plan is manual or there is no start. */
-export function syncClientEnd(
+/**
+ * Sets the start or the plan of the period, and computes its end. The end stays if the plan is manual or there is no start. A
+ * typed start begins a new period if it is an ordinary renewal.
+ */
+export function changePeriod(
   form: ProfileForm,
-  change: Pick<Partial<Profile>, 'coaching_start' | 'plan_type'>,
+  change: Partial<Pick<Profile, 'coaching_start' | 'plan_type' | 'periods'>>,
 ): void {
-  const typed = { ...form.typed, ...change }
-  form.type({ ...change, coaching_end: newPeriodEnd(form.stored, typed) ?? typed.coaching_end })
+  const { stored } = form
+  const { coaching_start: start } = change
+  const isNew = !!start && startMeans(stored, start) === 'new period'
+  const typed = {
+    ...form.typed,
+    ...(start !== undefined && { periods: stored.periods + Number(isNew) }),
+    ...change,
+  }
+  const { periods, coaching_end } = typed
+  form.type({ ...change, periods, coaching_end: newPeriodEnd(stored, typed) ?? coaching_end })
 }
 
 export function renewFromToday(form: ProfileForm): void {
   if (planMonths(form.typed.plan_type)) {
-    syncClientEnd(form, { coaching_start: currentDay() })
+    changePeriod(form, { coaching_start: currentDay(), periods: form.stored.periods + 1 })
     toast('התאריכים עודכנו לחידוש מהיום — לחץ שמור פרטים', 'info', { seconds: 5 })
   } else {
     toast('בחר סוג מנוי קודם', 'err')
@@ -74,8 +87,27 @@ export function renewFromToday(form: ProfileForm): void {
 }
 
 /**
+ * If only the coach knows whether the typed start corrects the period or begins a new one, asks. Returns false if the coach
+ * closes the question.
+ */
+async function isPeriodClear(form: ProfileForm): Promise<boolean> {
+  const { stored, typed } = form
+  const { coaching_start: start } = typed
+  if (typed.periods !== stored.periods || startMeans(stored, start) !== 'either') return true
+  const isNew = await choose(`מה מתחיל ב-${date(start)}?`, [
+    [false, `אותה תקופה, במקום ב-${date(stored.coaching_start)}`],
+    [true, 'תקופה חדשה'],
+  ])
+  if (!isNew) return isNew !== null
+  const periods = stored.periods + 1
+  if (endsByPlan(typed, stored)) changePeriod(form, { periods })
+  else form.type({ periods })
+  return true
+}
+
+/**
  * Returns the columns to save. If one is invalid, shows the error, focuses its field and returns null. Also returns null
- * if the user has mistyped the calories. `load` loads the trainee's row: the end of the period follows the start, which
+ * if the user closes a question about them. `load` loads the trainee's row: the end of the period follows the start, which
  * another device may have changed.
  */
 export async function checkedChanges(
@@ -92,7 +124,7 @@ export async function checkedChanges(
   const why = Object.values(form.mistakes)[0] ?? wrong?.validationMessage
   const isMeant = () =>
     mayStoreTarget({ calories: change.target_calories, last: form.stored.target_calories })
-  if (!why) return (await isMeant()) ? change : null
+  if (!why) return (await isMeant()) && (await isPeriodClear(form)) ? form.changes() : null
   wrong?.focus()
   toast(why, 'err')
   return null

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { profileForms, syncClientEnd } from './form.ts'
+import { currentDay } from '../../../domain/calendar.ts'
+import { changePeriod, profileForms, renewFromToday } from './form.ts'
 import { mistakes, type Profile } from './values.ts'
 
 vi.mock('../../ui/draw.ts', () => ({ changed() {}, redraw() {} }))
@@ -13,6 +14,7 @@ const row = {
   coaching_start: '2026-01-01',
   plan_type: 'ליווי זוגי',
   coaching_end: '2026-06-30',
+  ...{ periods: 1, period_months: null, has_own_dates: true },
   subscription_price: null,
   auto_renew: false,
   client_type: null,
@@ -75,7 +77,7 @@ test('an end computed from the start follows a renewal, and one typed by hand st
   const monthly = { ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01' }
   const renewed = { ...monthly, coaching_start: '2026-02-01', coaching_end: '2026-03-01' }
   const { card, form } = formFor(monthly)
-  syncClientEnd(form, { plan_type: 'ליווי 3 חודשים' })
+  changePeriod(form, { plan_type: 'ליווי 3 חודשים' })
   card.row = renewed
   expect(form.typed).toMatchObject({ coaching_start: '2026-02-01', coaching_end: '2026-05-01' })
   expect(form.changes()).toEqual({ plan_type: 'ליווי 3 חודשים', coaching_end: '2026-05-01' })
@@ -83,6 +85,18 @@ test('an end computed from the start follows a renewal, and one typed by hand st
   byHand.form.type({ coaching_end: '2026-04-09' })
   byHand.card.row = renewed
   expect(byHand.form.changes()).toEqual({ coaching_end: '2026-04-09' })
+})
+
+test('a renewal counts one period more, unless the night or another device has renewed meanwhile', () => {
+  const monthly = { ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01', period_months: 1 }
+  const { card, form } = formFor(monthly)
+  renewFromToday(form)
+  expect(form.changes()).toMatchObject({ coaching_start: currentDay(), periods: 2 })
+  changePeriod(form, { coaching_start: '2026-01-03' })
+  expect(form.changes()).toEqual({ coaching_start: '2026-01-03', coaching_end: '2026-02-03' })
+  renewFromToday(form)
+  card.row = { ...monthly, coaching_start: currentDay(), coaching_end: form.typed.coaching_end, periods: 2 }
+  expect(form.changes()).toEqual({})
 })
 
 test('a password is refused as a phone number, and a period needs an end date', () => {

@@ -30,7 +30,7 @@ export const asStored = (typed: Profile, { email }: Profile): Profile => ({
 })
 
 /** Whether the typed end of the period is the one computed from its start and plan. */
-const endsByPlan = (typed: Profile, stored: Profile): boolean =>
+export const endsByPlan = (typed: Profile, stored: Profile): boolean =>
   typed.coaching_end === newPeriodEnd(stored, typed)
 
 /**

@@ -16,14 +16,14 @@ export interface Charge {
   forMonths?: number[] | null
 }
 
-const periodStart = ({ trainee }: Card) => (hasPeriod(trainee) ? trainee.coaching_start : null)
+const presentPeriod = ({ trainee }: Card) => (hasPeriod(trainee) ? trainee.periods : null)
 
 /** A charge for coaching can ask for months of the schedule. Then nobody is asked for them twice. */
 export const asksForMonths = (card: Card, { payments, ledger }: Money, category: string): boolean =>
   category === COACHING &&
   payments.length > 0 &&
   (planMonths(periodOf(card.trainee).plan_type) > 0 ||
-    chargeableMonths(payments, ledger, periodStart(card)).length > 0)
+    chargeableMonths(payments, ledger, presentPeriod(card)).length > 0)
 
 export function chargedMonths(
   card: Card,
@@ -34,9 +34,9 @@ export function chargedMonths(
   const { forMonths } = draft
   const answer = (text: string, isChosen: boolean, next: Charge['forMonths']) =>
     chip(text, isChosen, () => type({ forMonths: next }))
-  const start = periodStart(card)
-  const months = chargeableMonths(payments, ledger, start)
-  const period = months.filter((month) => month.period === start).map(({ id }) => id)
+  const present = presentPeriod(card)
+  const months = chargeableMonths(payments, ledger, present)
+  const period = months.filter((month) => month.period === present).map(({ id }) => id)
   const isWhole = forMonths?.length === period.length && period.every((id) => forMonths.includes(id))
   const { shown, more } = firstFew(draft, months, 4, 'חודשים')
   return chipGroup(

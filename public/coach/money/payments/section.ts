@@ -43,7 +43,7 @@ export const paymentsSection: Section<Card> = {
 }
 
 const monthsOf = ({ trainee }: Card, { payments }: Money) =>
-  splitMonths(payments, hasPeriod(trainee) ? trainee.coaching_start : null)
+  splitMonths(payments, hasPeriod(trainee) ? trainee.periods : null)
 
 function summary(card: Card, read: Money): TemplateResult {
   const { paidCount, count, paid, total } = scheduleSums(monthsOf(card, read).current)

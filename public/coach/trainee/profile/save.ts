@@ -1,4 +1,5 @@
 /** Saves the profile form: the changed columns, and a new email address, which moves all of the trainee's data. */
+import type { Change } from '../../../../backend/client/client.ts'
 import { sb } from '../../../backend.ts'
 import { whenOnline } from '../../../device/connection.ts'
 import { isUnanswered } from '../../../rows/answers.ts'
@@ -6,6 +7,7 @@ import { storeRow } from '../../../rows/latest.ts'
 import { storedBefore } from '../../../rows/once.ts'
 import { confirmSaved } from '../../../shared/profile/asked-for.ts'
 import { checkedChanges, rowAt } from '../../../shared/profile/form.ts'
+import { repricedMonths } from '../../../shared/profile/paid-months.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -13,7 +15,7 @@ import { waitsForItsButton } from '../../../ui/unsaved.ts'
 import type { Card } from '../../card.ts'
 import { loadDeputyState } from '../../deputies.ts'
 import { accepted, requireChange } from '../../edit-rights.ts'
-import { money } from '../../money.ts'
+import { money, pricesFor } from '../../money.ts'
 import { type Form, formOf, profileEditor } from '../../profile-form.ts'
 import { restIsSaved, showTrainee, withCardLocked } from '../../select-client.ts'
 import { changeTrainee } from '../../state.ts'
@@ -25,6 +27,7 @@ const moneyFollows = [
   'plan_type',
   'coaching_start',
   'coaching_end',
+  'periods',
   'subscription_price',
   'client_type',
 ] as const
@@ -34,17 +37,24 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   if (!requireChange(card.email)) return
   const sessionsShown = form.stored.sessions_remaining // first: the row may load again
   const typed = await checkedChanges(form, element, () => refreshTrainee(card.email))
-  if (!typed) return
-  const save = () => saveChecked(form, typed, sessionsShown)
+  const repriced = typed && (await repricedMonths(form, pricesFor(card)))
+  if (!repriced) return
+  const save = () => saveChecked(form, typed, repriced, sessionsShown)
   // The card reopens under a new address, without what is typed from now on.
   await (typed.email ? withCardLocked(save) : save())
 }
 
-async function saveChecked(form: Form, typed: Partial<Profile>, sessionsShown: number | null): Promise<void> {
+async function saveChecked(
+  form: Form,
+  typed: Partial<Profile>,
+  repriced: readonly Change[],
+  sessionsShown: number | null,
+): Promise<void> {
   const { card } = form
   const change = withLeftStudio(typed, form)
   if (!(await mayChangeType(card.trainee, change))) return
-  const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) => saveChange(card, change, row)
+  const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) =>
+    saveChange(card, change, repriced, row)
   const confirm = await confirmSaved(card.email, change)
   if (change.email) return saveWithAddress(card, change.email, save, confirm)
   if (await save()) {
@@ -66,10 +76,16 @@ async function saveChecked(form: Form, typed: Partial<Profile>, sessionsShown: n
  * Without a connection the list reloads later, so that the coach doesn't wait for a second timeout. `row`: the row as
  * the form showed it.
  */
-async function saveChange(card: Card, change: Partial<Profile>, row: Profile): Promise<boolean> {
+async function saveChange(
+  card: Card,
+  change: Partial<Profile>,
+  repriced: readonly Change[],
+  row: Profile,
+): Promise<boolean> {
   const { email } = card
   const { email: address, sessions_remaining: sessions, ...columns } = change
   const also = [
+    ...repriced,
     sessions != null &&
       sb.rpc('correct_sessions', {
         p_client: row.email,
@@ -86,9 +102,11 @@ async function saveChange(card: Card, change: Partial<Profile>, row: Profile): P
   if (storedBefore(answer)) {
     // The correction now follows the number that the last press has stored.
     if (!address) await refreshTrainee(email)
-    return saveChange(card, change, address ? row : card.trainee)
+    return saveChange(card, change, repriced, address ? row : card.trainee)
   }
-  if (answer.data?.[0]) changeTrainee(email, { ...answer.data[0], ...change })
+  const stored = answer.data?.[0]
+  // The database may count the periods in another way: a start can take a renewal back.
+  if (stored) changeTrainee(email, { ...stored, ...change, periods: stored.periods })
   if (isUnanswered(answer)) formOf(card).isUnknown(change)
   if (!isUnanswered(answer)) await loadClients()
   else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address
