@@ -172,7 +172,7 @@ async function fill(sql: Sql) {
       select email, coach, 3, current_date + 90 - 90 * k, 1200, 'active', now() - k * interval '90 days'
       from generate_series(0, 2) k, ${people}`,
     sql`insert into client_payments (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount, paid)
-      select email, coach, k, 3, day, day + 30 * (k - 1), day + 30 * k, 400, 400, k = 1
+      select email, coach, k, 3, 1, day + 30 * (k - 1), day + 30 * k, 400, 400, k = 1
       from generate_series(1, 3) k, (select *, current_date - n % 80 as day from ${people}) started`,
     sql`insert into client_debt_transactions (client_email, coach_email, type, amount, txn_date)
       select email, coach, (array['charge', 'payment'])[1 + k % 2], 400, current_date - 15 * k

@@ -98,7 +98,7 @@ async function addPeople(sql: Sql) {
   await Promise.all([
     // No trigger builds their payment schedules here. The months that have begun are paid.
     sql`insert into client_payments (client_email, coach_email, seq, total, period, period_start, period_end, list_price, amount, paid)
-      select email, coach, place, 3, day, day + 30 * (place - 1), day + 30 * place, 700, 700, day + 30 * (place - 1) <= current_date
+      select email, coach, place, 3, 1, day + 30 * (place - 1), day + 30 * place, 700, 700, day + 30 * (place - 1) <= current_date
       from generate_series(1, 3) place, (select *, current_date - n % 90 as day from private.crowd) crowd`,
     sql`insert into training_plans (client_email, plan)
       select email, plan from private.crowd join training_plans on client_email = model`,

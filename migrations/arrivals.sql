@@ -258,7 +258,8 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   perform private.leave_coach(old, old.coach_email);
   call private.cancel_meetings_ahead(old);
-  new.has_own_dates := false;
+  new.has_own_dates := exists ( -- back at the coach who gave them
+    select from client_payments where (client_email, coach_email, period) = (old.email, new.coach_email, old.periods));
   if new.coach_email <> '' then
     delete from private.former_coaches where client_email = old.email and coach_email = new.coach_email;
     -- Each trainee has only one of these, and the earlier coach could still delete what bears the coach's address.

@@ -28,13 +28,14 @@ create table if not exists client_debt_transactions (
   -- Of a charge: the payment without which nobody would owe it. The charge is deleted with that payment.
   with_payment bigint references client_debt_transactions on delete cascade,
   is_reported  boolean not null default false,         -- the trainee has reported this payment
-  written_off  bigint                                  -- of a charge: the payment that wrote off what was owed of it
+  written_off  bigint,                                 -- of a charge: the payment that wrote off what was owed of it
+  hidden_months bigint[]                               -- the months for which a waiting charge asked until they were hidden
 );
 create index if not exists idx_debts_client on client_debt_transactions (client_email);
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
 create index if not exists idx_debts_with_payment on client_debt_transactions (with_payment) where with_payment is not null;
-call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment, is_reported, written_off');
+call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment, is_reported, written_off, hidden_months');
 revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 
 /* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the

@@ -7,7 +7,7 @@ import { addDays, addMonths } from '../domain/calendar.ts'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
 import { type Charge, Ledger, type Month, type Payment } from '../tests/ledger.ts'
-import { coach } from '../tests/people.ts'
+import { coach, otherCoach, owner } from '../tests/people.ts'
 import { randomOf } from '../tests/random.ts'
 
 const YEARS = Number(process.env.YEARS ?? 100)
@@ -30,6 +30,8 @@ interface Entry {
 
 const db = await smallWorld()
 const goTo = await clockOf(db.sql)
+await db.sql.unsafe(`create view shown_months as
+  select * from client_payments where hidden_by is null and coach_email = '${coach}'`)
 const ask = (question: string, ...values: unknown[]) =>
   db.as(
     coach,
@@ -55,6 +57,10 @@ class Person {
   /** The day on which the next period is entered, and its first day: the nightly job renews on the day after the last one. */
   next: string
   from: string
+  /** The first day of the present period. */
+  start = ''
+  /** The coach has entered something wrong, and corrects it on a later day. Until then, nobody knows what is right. */
+  mistake: { until: string; correct(): Promise<unknown> } | null = null
   readonly story: string[] = []
   /** The coach has taken a mark back: the month stays open, also beside a credit. */
   hasOpenMark = false
@@ -93,6 +99,7 @@ class Person {
     const { ledger, length, price, email, from } = this
     const starts = Array.from({ length }, (_, place) => monthsAfter(from, place))
     const renewal = ledger.begin(day, starts, price, this.isAutomatic && ledger.months.length > 0)
+    this.start = from
     this.from = monthsAfter(from, length)
     this.next = addDays(this.from, this.isAutomatic ? 1 : 0)
     this.story.push(`begins ${length} months of ${price}`)
@@ -105,6 +112,75 @@ class Person {
       takeBack: () => deleteCharge(this, renewal, row!.id),
     })
   }
+}
+
+const change = (email: string, row: object) =>
+  db.sql`update clients set ${db.sql(row as Record<string, string>)} where email = ${email}`
+const begin = (email: string, row: object) =>
+  db.sql`update clients set periods = periods + 1, ${db.sql(row as Record<string, string>)} where email = ${email}`
+const periodsOf = async (email: string) =>
+  (await db.sql`select periods from clients where email = ${email}`)[0]!.periods as number
+
+/** The coach mistypes something, and corrects it within two weeks. That must change nothing. */
+async function mistype(person: Person, day: string): Promise<void> {
+  const { email, start, length, price, story } = person
+  if (!start) return
+  const until = addDays(day, person.one([0, 1, 5, 13]))
+  const isNear = (other: string) => other > day && other <= addDays(until, 1)
+  if (isNear(person.next) || person.ledger.months.some(({ begins }) => isNear(begins))) return
+  const right = await periodsOf(email)
+  const mistakes: [string, () => Promise<unknown>, () => Promise<unknown>][] = [
+    [
+      'start',
+      () => change(email, { coaching_start: addDays(start, person.one([-60, -20, -3, 4, 16, 31, 90])) }),
+      async () => {
+        // If the wrong start has taken a renewal back, the coach says that the right one begins a new period.
+        const isBack = (await periodsOf(email)) < right
+        await (isBack ? begin : change)(email, { coaching_start: start })
+      },
+    ],
+    [
+      'plan',
+      () => change(email, { plan_type: plans[person.one([1, 3, 6])]! }),
+      () => change(email, { plan_type: plans[length]! }),
+    ],
+    [
+      'price',
+      () => change(email, { subscription_price: Math.round(price / 10) }),
+      async () => {
+        await change(email, { subscription_price: price })
+        await ask('reprice_paid_months($1, $2)', email, Math.round(price / 10))
+      },
+    ],
+    ['renewal', () => begin(email, { coaching_start: day }), () => change(email, { coaching_start: start })],
+    [
+      'coach',
+      () => db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${email}`),
+      () => db.as(owner, (sql) => sql`update clients set coach_email = ${coach} where email = ${email}`),
+    ],
+  ]
+  const [what, mistake, correct] = person.one(mistakes)
+  if (what === 'renewal' && day < addDays(start, 14)) return
+  story.push(`a wrong ${what} is entered until ${until}`)
+  await mistake()
+  person.mistake = { until, correct }
+  if (until === day) await correctMistake(person)
+}
+
+async function correctMistake(person: Person): Promise<void> {
+  person.story.push('… and corrected')
+  await person.mistake!.correct()
+  person.mistake = null
+  // What a renewal has charged at once may be asked for month by month afterwards.
+  const rows = await db.sql`
+    select period_start::text as begins from shown_months
+    where client_email = ${person.email} and hidden_by is null and charge_id is null and not paid`
+  const uncharged = new Set(rows.map(({ begins }) => begins))
+  for (const month of person.ledger.months)
+    if (month.charge?.isRenewal && uncharged.has(month.begins)) {
+      month.charge = undefined
+      month.due = month.begins
+    }
 }
 
 const plans: Record<number, string> = { 1: 'ליווי חודשי', 3: 'ליווי 3 חודשים', 6: 'ליווי חצי שנה' }
@@ -126,7 +202,7 @@ async function renewByHand(person: Person, day: string): Promise<void> {
 /** Returns for how much a month is marked as paid, as the coach sees it. */
 async function paidOf(email: string): Promise<(month: Month) => number | undefined> {
   const rows = await db.sql`
-    select period_start::text as begins, amount::float8 from client_payments where client_email = ${email} and paid`
+    select period_start::text as begins, amount::float8 from shown_months where client_email = ${email} and paid`
   const paid = new Map(rows.map(({ begins, amount }) => [begins, amount]))
   return ({ begins }) => paid.get(begins)
 }
@@ -138,7 +214,7 @@ const remove = (id: unknown) =>
 async function charge(person: Person, day: string, amount: number, months: Month[] | null): Promise<Charge> {
   const { email, ledger } = person
   const rows = await db.sql`
-    select id::int from client_payments where client_email = ${email} and period_start = any (${(months ?? []).map(({ begins }) => begins)}::date[])`
+    select id::int from shown_months where client_email = ${email} and period_start = any (${(months ?? []).map(({ begins }) => begins)}::date[])`
   const row = {
     client_email: email,
     coach_email: coach,
@@ -240,7 +316,7 @@ async function pay(person: Person, day: string, amount: number, isForNew = false
 async function payMonth(person: Person, day: string): Promise<void> {
   const { email, ledger } = person
   const [month] = await db.sql`
-    select id::int, amount::float8 from client_payments
+    select id::int, amount::float8 from shown_months
     where client_email = ${email} and not paid and not is_dropped and period_start <= ${day} order by period_start limit 1`
   if (!month) return
   const leftOver = await ask('(select left_over::float8 from client_money($1))', email)
@@ -249,7 +325,7 @@ async function payMonth(person: Person, day: string): Promise<void> {
   await ask('mark_payment_paid($1, null, $2)', month.id, now)
   person.enter(`pays ${now} for a month, and the coach marks it`, async (today) => {
     const [{ receipt_id }] =
-      (await db.sql`select receipt_id::int from client_payments where id = ${month.id}`) as never as [Row]
+      (await db.sql`select receipt_id::int from shown_months where id = ${month.id}`) as never as [Row]
     if (receipt_id && person.chance(0.3)) {
       await ask('cancel_receipt($1)', receipt_id)
       person.enter('the mark of a month whose receipt is cancelled', () =>
@@ -272,7 +348,7 @@ interface Row {
 /** Returns one of the person's months for which this is true, as the coach sees it, or undefined. */
 async function monthOf(person: Person, condition: string): Promise<[Row, Month] | undefined> {
   const rows = await db.sql.unsafe<Row[]>(
-    `select id::int, period_start::text as begins, amount::float8, charge_id::int, receipt_id::int from client_payments
+    `select id::int, period_start::text as begins, amount::float8, charge_id::int, receipt_id::int from shown_months
     where client_email = $1 and ${condition} order by id`,
     [person.email],
   )
@@ -289,7 +365,7 @@ async function drop(person: Person): Promise<void> {
     )) ?? []
   if (!row || !month) return
   const [others] = await db.sql`
-    select coalesce(sum(amount), 0)::float8 as need from client_payments
+    select coalesce(sum(amount), 0)::float8 as need from shown_months
     where client_email = ${person.email} and not paid and not is_dropped
       and (charge_id is not null or period_start < ${row.begins})`
   const leftOver =
@@ -405,11 +481,13 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
     const right = people.filter((person) => !wrong.has(person))
     const liveOn = async (person: Person) => {
       const seen = person.story.push(day)
+      if (person.mistake && person.mistake.until > day) return void person.story.pop()
+      if (person.mistake) await correctMistake(person)
       if (person.next === day) {
         if (!person.isAutomatic || !person.ledger.months.length) await renewByHand(person, day)
         await person.begin(day)
       } else if (person.ledger.months.length && person.chance(0.05)) await live(person, day)
-      else if (person.chance(0.02)) await correct(person, day)
+      else if (person.chance(0.04)) await person.one([correct, mistype])(person, day)
       if (seen === person.story.length) person.story.pop()
     }
     await Promise.all(
@@ -417,11 +495,11 @@ test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
     )
     const rows = await db.sql`
       select client_email, balance::float8, open_months::float8, exists (
-        select from client_payments m where (m.client_email, m.coach_email) = (a.client_email, a.coach_email)
+        select from shown_months m where (m.client_email, m.coach_email) = (a.client_email, a.coach_email)
           and not paid and not is_dropped and amount > 0 and period_start <= ${day}) as has_open
-      from private.accounts(${people.map(({ email }) => email)}) a`
+      from private.accounts(${people.map(({ email }) => email)}) a where coach_email = ${coach}`
     const accounts = new Map(rows.map((row) => [row.client_email, row]))
-    for (const person of right) {
+    for (const person of right.filter(({ mistake }) => !mistake)) {
       const { balance = 0, open_months = 0, has_open } = accounts.get(person.email) ?? {}
       const asked = Math.max(balance, 0) + open_months
       const owes = Math.max(person.ledger.owes(day), 0)

@@ -162,14 +162,15 @@ create or replace function private.settle(p_client text, p_coach text, p_months 
 language plpgsql as $$
 declare
   money constant numeric := private.left_over(p_client, p_coach);
-  held  constant numeric := case when p_months is null then (
+  held  constant numeric := coalesce((
     select sum(amount) from client_payments
-    where (client_email, coach_email) = (p_client, p_coach) and is_unmarked and not is_dropped) end;
+    where (client_email, coach_email) = (p_client, p_coach) and is_unmarked and not is_dropped
+      and id <> all (coalesce(p_months, '{}'))), 0);
 begin
-  if money - coalesce(held, 0) < 1 then return; end if;
+  if money - held < 1 then return; end if;
   perform private.pay_months(array(
     select id from private.due_months(p_client, p_coach, money) due join client_payments on id = due
-    where case when p_months is null then not is_unmarked else id = any (p_months) end), money - coalesce(held, 0));
+    where case when p_months is null then not is_unmarked else id = any (p_months) end), money - held);
 end $$;
 
 /* Lets an approved payment pay what it is for. Without months in `for_months`, it pays what the trainee owes for other
@@ -285,14 +286,16 @@ begin
 end $$;
 
 /* Hides months for a period (see the states in payments.sql), or shows them again if that is null. Hidden months ask for nothing, and
-   what had paid them is left over again. What the coach has charged by hand for them alone waits for the next period. */
+   what had paid them is left over again. What the coach has charged by hand for them alone waits for them, or for the next period. */
 create or replace function private.hide_months(p_months bigint[], p_hider int) returns void
 language plpgsql as $$
+declare
+  charge client_debt_transactions;
 begin
   if p_hider is not null then
     perform private.unpay(array(select id from client_payments where id = any (p_months) and paid));
     with waiting as (
-      update client_debt_transactions set for_months = '{}'
+      update client_debt_transactions set for_months = '{}', hidden_months = for_months
       where id in (select charge_id from client_payments where id = any (p_months)) and for_months <@ p_months and origin is null
       returning id
     )
@@ -300,6 +303,15 @@ begin
     perform private.uncharge(p_months);
   end if;
   update client_payments set hidden_by = p_hider where id = any (p_months);
+  if p_hider is not null then return; end if;
+  for charge in
+    select * from client_debt_transactions
+    where client_email = (select client_email from client_payments where id = p_months[1]) and for_months = '{}'
+      and written_off is null and hidden_months && p_months
+  loop
+    perform private.charge_months(charge, array(
+      select id from client_payments where id = any (charge.hidden_months) and hidden_by is null order by period_start));
+  end loop;
 end $$;
 
 /* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. What was paid of the charged months

@@ -106,11 +106,11 @@ language sql stable as $$
     else exists (select from client_debt_transactions where id = m.charge_id and origin is null) end
 $$;
 
-/* Updates the schedule to match the trainee's plan, and returns the number of months. `p_is_new`: a period begins.
-   `p_reprices`: the trainee has a new plan or price, which counts at once. A new price list counts from the next period. Money
-   that is left over pays the months of a new period. After a correction, only the next night does. */
+/* Updates the schedule to match the trainee's plan, and returns the number of months. `p_is_new`: a period begins. `was`: the
+   trainee's row before a change. A new plan or price counts at once, but a new price list only from the next period. Money that is
+   left over pays the months of a new period. After a correction, only the next night does. */
 create or replace function private.update_schedule(
-  trainee clients, p_is_new boolean default false, p_reprices boolean default false
+  trainee clients, p_is_new boolean default false, was clients default null
 ) returns int
 language plpgsql set timezone = 'Asia/Jerusalem' set plan_cache_mode = force_generic_plan as $$
 declare
@@ -122,9 +122,9 @@ declare
   is_first boolean;
 begin
   -- Months to come end with the coach, and so do the periods whose renewal was taken back.
-  perform private.hide_months(array_agg(id), greatest(period, trainee.periods)) from client_payments
+  perform private.hide_months(array_agg(id), greatest(period, trainee.periods)) from client_payments m
   where client_email = trainee.email and hidden_by is null and case
-    when coach_email is distinct from trainee.coach_email then not paid and period_start > current_date
+    when coach_email is distinct from trainee.coach_email then period_start > current_date and not private.is_decided(m)
     else period > trainee.periods end
   group by period;
 
@@ -154,8 +154,12 @@ begin
   on conflict (client_email, coach_email, period, seq) do nothing;
 
   perform private.place_months(trainee, months, ends);
-  if p_reprices or starts > current_date then perform private.reprice(trainee, monthly, months); end if;
-  if p_is_new or is_first then
+  if was.email <> '' and was.subscription_price is distinct from trainee.subscription_price then
+    perform private.reprice(trainee, monthly, months, was.subscription_price);
+  elsif trainee.subscription_price is null and (starts > current_date or was.plan_type <> trainee.plan_type) then
+    perform private.reprice(trainee, monthly, months);
+  end if;
+  if is_first then
     perform private.end_wait(trainee.email, trainee.coach_email, array(
       select id from client_payments
       where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
@@ -207,9 +211,9 @@ begin
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own) and total <> places;
 end $$;
 
-/* Sets the price of the present period's unpaid months, but not of those from a longer plan. The charge of an automatic renewal
-   changes with them; a price that the coach has charged by hand stays. */
-create or replace function private.reprice(trainee clients, p_monthly numeric, p_months int) returns void
+/* Sets the price of the present period's unpaid months, or of those that had the price `p_was`, but not of those from a longer plan.
+   The charge of an automatic renewal changes with them; a price that the coach has charged by hand stays. */
+create or replace function private.reprice(trainee clients, p_monthly numeric, p_months int, p_was numeric default null) returns void
 language plpgsql as $$
 begin
   with months as (
@@ -217,7 +221,7 @@ begin
     from client_payments m
     left join client_debt_transactions d on d.id = charge_id and origin is distinct from 'renewal'
     where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
-      and seq <= p_months and not paid and list_price <> p_monthly
+      and seq <= p_months and not paid and list_price <> p_monthly and (list_price = p_was) is not false
   ), charged as (
     update client_debt_transactions d set amount = d.amount + change
     from (select charge_id, sum(p_monthly - amount) as change from months where is_free group by charge_id) changed
@@ -244,7 +248,7 @@ begin
       and not exists (select from client_debt_transactions where id = charge_id and origin is null));
   months := array(select id from unnest(marked));
   perform private.unpay(months);
-  perform private.reprice(trainee, private.monthly_price(trainee), plan_months(trainee.plan_type));
+  perform private.reprice(trainee, private.monthly_price(trainee), plan_months(trainee.plan_type), p_was);
   perform private.pay_months(months, private.left_over(trainee.email, trainee.coach_email));
   update client_payments m set receipt_id = was.receipt_id from unnest(marked) was where m.id = was.id and m.paid;
   return cardinality(months);
@@ -294,8 +298,7 @@ grant execute on function build_payment_schedule(text) to signed_in;
 
 create or replace procedure private.follow_plan(old clients, new clients)
 language sql security definer set search_path = public, pg_temp as $$
-  select private.update_schedule(new, new.periods > coalesce(old.periods, 0),
-    (old.plan_type, old.subscription_price) is distinct from (new.plan_type, new.subscription_price))
+  select private.update_schedule(new, new.periods > coalesce(old.periods, 0), old)
 $$;
 
 /* Deletes the open months of a removed trainee, like their debts. */

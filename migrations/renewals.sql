@@ -77,14 +77,16 @@ begin
     end;
   end loop;
 
-  -- What is left over pays open months: those that begin today, and those of a corrected plan or price.
+  -- What is left over pays the months that have begun: those of today, and those of a corrected plan or price.
   for one in
-    select client_email, coach_email from private.accounts(array(
-      select distinct client_email from client_payments where period_start <= current_date and not paid and not is_dropped))
+    with open as (
+      select client_email, coach_email, array_agg(id) as months from client_payments
+      where period_start <= current_date and not paid and not is_dropped and not is_unmarked group by client_email, coach_email)
+    select open.* from open join private.accounts(array(select client_email from open)) using (client_email, coach_email)
     where left_over >= 1
   loop
     begin
-      perform private.settle(one.client_email, one.coach_email);
+      perform private.settle(one.client_email, one.coach_email, one.months);
     exception when others then
       failed := failed || format('%s (account): %s', one.client_email, sqlerrm);
     end;

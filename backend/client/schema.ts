@@ -169,6 +169,7 @@ export interface Tables {
       with_payment: number | null
       is_reported: boolean
       written_off: number | null
+      hidden_months: number[] | null
     }
     needed: 'client_email' | 'coach_email' | 'type' | 'amount'
   }
