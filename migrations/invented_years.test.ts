@@ -57,8 +57,9 @@ class Person {
   /** The day on which the next period is entered, and its first day: the nightly job renews on the day after the last one. */
   next: string
   from: string
-  /** The first day of the present period. */
+  /** The first days of the present period, and of the one before. */
   start = ''
+  earlier = ''
   /** The coach has entered something wrong, and corrects it on a later day. Until then, nobody knows what is right. */
   mistake: { until: string; correct(): Promise<unknown> } | null = null
   readonly story: string[] = []
@@ -99,6 +100,7 @@ class Person {
     const { ledger, length, price, email, from } = this
     const starts = Array.from({ length }, (_, place) => monthsAfter(from, place))
     const renewal = ledger.begin(day, starts, price, this.isAutomatic && ledger.months.length > 0)
+    this.earlier = this.start
     this.start = from
     this.from = monthsAfter(from, length)
     this.next = addDays(this.from, this.isAutomatic ? 1 : 0)
@@ -109,7 +111,11 @@ class Person {
       where client_email = ${email} and txn_date = ${day} and origin = 'renewal'`
     this.entries.push({
       what: `the renewal of ${day}`,
-      takeBack: () => deleteCharge(this, renewal, row!.id),
+      takeBack: async () => {
+        // It goes if a wrong start takes the renewal back. Its months are then asked for one by one.
+        const rows = await db.sql`select from client_debt_transactions where id = ${row!.id}`
+        return rows.length > 0 && deleteCharge(this, renewal, row!.id)
+      },
     })
   }
 }
@@ -134,9 +140,10 @@ async function mistype(person: Person, day: string): Promise<void> {
       'start',
       () => change(email, { coaching_start: addDays(start, person.one([-60, -20, -3, 4, 16, 31, 90])) }),
       async () => {
-        // If the wrong start has taken a renewal back, the coach says that the right one begins a new period.
-        const isBack = (await periodsOf(email)) < right
-        await (isBack ? begin : change)(email, { coaching_start: start })
+        if ((await periodsOf(email)) === right) return change(email, { coaching_start: start })
+        // It has taken a renewal back. So the coach corrects the earlier period too, and renews it again.
+        await change(email, { coaching_start: person.earlier })
+        return begin(email, { coaching_start: start })
       },
     ],
     [
@@ -173,13 +180,14 @@ async function correctMistake(person: Person): Promise<void> {
   person.mistake = null
   // What a renewal has charged at once may be asked for month by month afterwards.
   const rows = await db.sql`
-    select period_start::text as begins from shown_months
-    where client_email = ${person.email} and hidden_by is null and charge_id is null and not paid`
-  const uncharged = new Set(rows.map(({ begins }) => begins))
+    select period_start::text as begins, paid from shown_months m
+    where client_email = ${person.email}
+      and not exists (select from client_debt_transactions where id = charge_id and origin is distinct from 'month')`
+  const uncharged = new Map(rows.map(({ begins, paid }) => [begins, paid]))
   for (const month of person.ledger.months)
     if (month.charge?.isRenewal && uncharged.has(month.begins)) {
       month.charge = undefined
-      month.due = month.begins
+      if (!uncharged.get(month.begins)) month.due = month.begins
     }
 }
 
@@ -323,16 +331,20 @@ async function payMonth(person: Person, day: string): Promise<void> {
   const now = leftOver >= 1 ? Math.max(0, month.amount - leftOver) : month.amount
   const payment = ledger.pay(now, day)
   await ask('mark_payment_paid($1, null, $2)', month.id, now)
+  const receiptOf = async () =>
+    (await db.sql`select receipt_id::int as id from shown_months where id = ${month.id} and paid`)[0]?.id
+  const receipt = await receiptOf()
   person.enter(`pays ${now} for a month, and the coach marks it`, async (today) => {
-    const [{ receipt_id }] =
-      (await db.sql`select receipt_id::int from shown_months where id = ${month.id}`) as never as [Row]
-    if (receipt_id && person.chance(0.3)) {
-      await ask('cancel_receipt($1)', receipt_id)
+    const isMarked = receipt === (await receiptOf())
+    // After an earlier payment was taken back, the receipt may have paid another month.
+    if (!isMarked) await ask('cancel_receipt($1)', receipt)
+    else if (receipt && person.chance(0.3)) {
+      await ask('cancel_receipt($1)', receipt)
       person.enter('the mark of a month whose receipt is cancelled', () =>
         ask('unmark_payment_paid($1)', month.id),
       )
     } else await ask('unmark_payment_paid($1)', month.id)
-    person.hasOpenMark = true
+    person.hasOpenMark ||= isMarked
     await person.unpay(payment, today)
   })
 }

@@ -243,7 +243,7 @@ $$;
 
 /* Opens months whose money was taken back, unless other money pays them: what is left over, or else what has paid a later month,
    so that the last month is the one that is owed. `p_money`: what was taken back of the money for months. If it was part of what
-   had paid for months to come, these open too, from the last on. */
+   had paid for months to come, these open too, from the last on. Nobody would ask for dropped months, so they keep their money. */
 create or replace function private.reopen(p_client text, p_coach text, p_months bigint[], p_money numeric default 0) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -262,7 +262,7 @@ begin
   loop
     select * into later from client_payments l
     where (client_email, coach_email) = (p_client, p_coach) and paid and period_start > m.period_start and amount >= m.amount - 1
-      and exists (select from client_debt_transactions
+      and not is_let_go and written_off is null and exists (select from client_debt_transactions
                   where client_email = p_client and type = 'payment' and l.id = any (for_months))
     order by period_start desc, id desc limit 1;
     exit when not found;
@@ -277,6 +277,7 @@ begin
   for later in
     select l.* from client_payments l join client_debt_transactions d on d.id = charge_id and origin = 'month'
     where (l.client_email, l.coach_email) = (p_client, p_coach) and paid and period_start > current_date
+      and not is_let_go and l.written_off is null
     order by period_start desc, l.id desc
   loop
     exit when missing < 1;

@@ -170,12 +170,20 @@ begin
 end $$;
 
 /* Hides the months that the present period has instead of earlier ones, or that it leaves out, and shows those that are needed
-   again. What was hidden by periods before it stays hidden. */
+   again. What was hidden by periods before it stays hidden. Deletes the months to come that a shorter plan doesn't have. */
 create or replace function private.place_months(trainee clients, p_months int, p_ends date) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
-  own constant int := trainee.periods;
+  own  constant int := trainee.periods;
+  gone constant bigint[] := array(
+    select id from client_payments m
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own)
+      and seq > p_months and period_start > current_date and not private.is_decided(m));
 begin
+  -- Months to come end with a longer plan. Those that had begun stay.
+  perform private.hide_months(gone, own);
+  delete from client_payments where id = any (gone);
+
   -- Earlier periods keep the months that had begun before this one.
   perform private.hide_months(array_agg(id), hider)
   from (
@@ -187,26 +195,23 @@ begin
   ) earlier
   where hider is distinct from hidden_by group by hider;
 
-  -- This one keeps months that had begun under a longer plan. It leaves out what the trainee has paid in an earlier period, or
-  -- owes to an earlier coach.
+  -- This one leaves out what the trainee has paid in an earlier period, or owes to an earlier coach.
   perform private.hide_months(array_agg(id), hider)
   from (
-    select id, hidden_by, case when not private.is_decided(m) and case
-      when seq > p_months then period_start > current_date
-      else exists (
-        select from client_payments other
-        where other.client_email = trainee.email and other.hidden_by is null
-          and case when other.coach_email <> trainee.coach_email then other.period_start = m.period_start
-            else other.period < own and private.is_decided(other) and (other.period_start = m.period_start
-              or not other.is_dropped and other.period_start > m.period_start and other.period_start < m.period_end) end)
-      end then own end as hider
+    select id, hidden_by, case when not private.is_decided(m) and exists (
+      select from client_payments other
+      where other.client_email = trainee.email and other.hidden_by is null
+        and case when other.coach_email <> trainee.coach_email then other.period_start = m.period_start
+          else other.period < own and private.is_decided(other) and (other.period_start = m.period_start
+            or not other.is_dropped and other.period_start > m.period_start and other.period_start < m.period_end) end)
+      then own end as hider
     from client_payments m
     where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own)
   ) present
   where hider is distinct from hidden_by group by hider;
 
   update client_payments m set total = places
-  from (select greatest(max(seq), p_months) as places from client_payments
+  from (select greatest(max(seq), p_months, 1) as places from client_payments
         where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own) and hidden_by is null) shown
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own) and total <> places;
 end $$;

@@ -143,16 +143,9 @@ export class Ledger {
     this.payments = this.payments.filter((other) => other !== payment)
     this.charges = this.charges.filter((charge) => charge !== payment.sold)
     if (payment.isProven) return
-    // What had been paid for months to come is missing there, from the last one on.
-    const ahead = this.months.filter(
-      ({ begins, due, charge, price }) => due <= day && begins > day && !charge && price,
-    )
-    let missing = payment.isForOther ? 0 : Math.min(payment.amount, this.owes(day))
-    for (const month of ahead.reverse()) {
-      if (missing < 1) break
-      month.due = month.begins
-      missing -= month.price
-    }
+    // Some of it may have paid for months to come. These open from the last one on, as the coach sees.
+    for (const month of this.months)
+      if (month.begins > day && !month.charge && !isPaid(month)) month.due = month.begins
     for (const month of this.months.filter((month) => month.isLoose && !month.charge && !isPaid(month)))
       Object.assign(month, { isLoose: false, price: month.isDropped ? 0 : month.list, due: month.begins })
     for (const month of payment.dropped) if (!month.charge) month.price = 0
