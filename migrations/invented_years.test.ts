@@ -483,45 +483,49 @@ async function live(person: Person, day: string): Promise<void> {
   if (person.chance(0.1)) await takeBack(person, day, true)
 }
 
-test(`nobody is asked for a wrong sum in ${YEARS} invented years`, async () => {
-  const people = Array.from({ length: YEARS }, (_, place) => new Person(place))
-  const wrong = new Map<Person, string>()
-  for (let day = FIRST; day < LAST; day = addDays(day, 1)) {
-    await goTo(day)
-    const [renewed] = await db.sql`select failed from run_auto_renewals()`
-    expect(renewed!.failed).toBeNull()
-    const right = people.filter((person) => !wrong.has(person))
-    const liveOn = async (person: Person) => {
-      const seen = person.story.push(day)
-      if (person.mistake && person.mistake.until > day) return void person.story.pop()
-      if (person.mistake) await correctMistake(person)
-      if (person.next === day) {
-        if (!person.isAutomatic || !person.ledger.months.length) await renewByHand(person, day)
-        await person.begin(day)
-      } else if (person.ledger.months.length && person.chance(0.05)) await live(person, day)
-      else if (person.chance(0.04)) await person.one([correct, mistype])(person, day)
-      if (seen === person.story.length) person.story.pop()
-    }
-    await Promise.all(
-      right.map((person) => liveOn(person).catch((error) => wrong.set(person, error.message))),
-    )
-    const rows = await db.sql`
+test(
+  `nobody is asked for a wrong sum in ${YEARS} invented years`,
+  async () => {
+    const people = Array.from({ length: YEARS }, (_, place) => new Person(place))
+    const wrong = new Map<Person, string>()
+    for (let day = FIRST; day < LAST; day = addDays(day, 1)) {
+      await goTo(day)
+      const [renewed] = await db.sql`select failed from run_auto_renewals()`
+      expect(renewed!.failed).toBeNull()
+      const right = people.filter((person) => !wrong.has(person))
+      const liveOn = async (person: Person) => {
+        const seen = person.story.push(day)
+        if (person.mistake && person.mistake.until > day) return void person.story.pop()
+        if (person.mistake) await correctMistake(person)
+        if (person.next === day) {
+          if (!person.isAutomatic || !person.ledger.months.length) await renewByHand(person, day)
+          await person.begin(day)
+        } else if (person.ledger.months.length && person.chance(0.05)) await live(person, day)
+        else if (person.chance(0.04)) await person.one([correct, mistype])(person, day)
+        if (seen === person.story.length) person.story.pop()
+      }
+      await Promise.all(
+        right.map((person) => liveOn(person).catch((error) => wrong.set(person, error.message))),
+      )
+      const rows = await db.sql`
       select client_email, balance::float8, open_months::float8, exists (
         select from shown_months m where (m.client_email, m.coach_email) = (a.client_email, a.coach_email)
           and not paid and not is_dropped and amount > 0 and period_start <= ${day}) as has_open
       from private.accounts(${people.map(({ email }) => email)}) a where coach_email = ${coach}`
-    const accounts = new Map(rows.map((row) => [row.client_email, row]))
-    for (const person of right.filter(({ mistake }) => !mistake)) {
-      const { balance = 0, open_months = 0, has_open } = accounts.get(person.email) ?? {}
-      const asked = Math.max(balance, 0) + open_months
-      const owes = Math.max(person.ledger.owes(day), 0)
-      if (Math.abs(asked - owes) >= 2) wrong.set(person, `asked for ${asked}, but owes ${owes}`)
-      else if (balance < 0 && has_open && !person.hasOpenMark)
-        wrong.set(person, 'reads a credit while a month is open')
+      const accounts = new Map(rows.map((row) => [row.client_email, row]))
+      for (const person of right.filter(({ mistake }) => !mistake)) {
+        const { balance = 0, open_months = 0, has_open } = accounts.get(person.email) ?? {}
+        const asked = Math.max(balance, 0) + open_months
+        const owes = Math.max(person.ledger.owes(day), 0)
+        if (Math.abs(asked - owes) >= 2) wrong.set(person, `asked for ${asked}, but owes ${owes}`)
+        else if (balance < 0 && has_open && !person.hasOpenMark)
+          wrong.set(person, 'reads a credit while a month is open')
+      }
     }
-  }
-  const stories = [...wrong].map(([{ email, story }, what]) => `${email}: ${story.join('\n')}\n${what}`)
-  stories.sort((one, other) => one.length - other.length)
-  if (wrong.size)
-    expect.fail(`${wrong.size} years end wrong. The shortest are:\n\n${stories.slice(0, 5).join('\n\n')}`)
-}, 300_000)
+    const stories = [...wrong].map(([{ email, story }, what]) => `${email}: ${story.join('\n')}\n${what}`)
+    stories.sort((one, other) => one.length - other.length)
+    if (wrong.size)
+      expect.fail(`${wrong.size} years end wrong. The shortest are:\n\n${stories.slice(0, 5).join('\n\n')}`)
+  },
+  Math.max(300_000, YEARS * 2000),
+)

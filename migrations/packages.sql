@@ -26,6 +26,10 @@ call private.people_write('client_packages');
 create or replace trigger trg_written_state before update on client_packages
   for each row execute function private.written_now();
 
+/* Returns whether a month begins during a package. Coaches type the dates, so it may begin three days earlier. */
+create or replace function private.is_in_package(p client_packages, begins date) returns boolean
+language sql immutable as $$ select (begins + 3 >= p.start_date) is not false and (begins < p.end_date) is not false $$;
+
 /* Sets a package's status from its dates and payments, and the sum of its paid months. Renewals and freezes move the end of
    the coaching, but not the package's, so the later one counts. The triggers below and the nightly renewals update the rows
    whose status changes for other reasons than a change of the package. */
@@ -39,9 +43,11 @@ declare
 begin
   select coalesce(sum(amount) filter (where paid), 0), bool_and(paid or is_dropped) filter (where period_start <= current_date)
   into new.months_paid, has_paid_months from client_payments
-  where (client_email, coach_email) = (new.client_email, new.coach_email)
-    and (period_start + 14 >= new.start_date) is not false -- coaches type the dates, so a month may begin some days earlier
-    and (period_start < new.end_date) is not false;
+  where (client_email, coach_email) = (new.client_email, new.coach_email) and private.is_in_package(new, period_start)
+    and not exists ( -- a month counts for one package: the later one
+      select from client_packages other
+      where (client_email, coach_email) = (new.client_email, new.coach_email) and private.is_in_package(other, period_start)
+        and (coalesce(start_date, '-infinity'), id) > (coalesce(new.start_date, '-infinity'), new.id));
   new.status := case
     when ends < current_date then 'expired'
     -- The coach may mark the months in the payment schedule instead.
@@ -54,6 +60,20 @@ end $$;
 
 create or replace trigger trg_package_status before insert or update on client_packages
   for each row execute function fn_package_status();
+
+/* Computes a trainee's other packages again: months may count for this one now, or for them again. */
+create or replace function private.share_months() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  package constant client_packages := case tg_op when 'DELETE' then old else new end;
+begin
+  update client_packages set status = status
+  where (client_email, coach_email) = (package.client_email, package.coach_email) and id <> package.id;
+  return null;
+end $$;
+
+create or replace trigger trg_share_months after insert or delete or update of start_date, end_date on client_packages
+  for each row execute function private.share_months();
 
 /* Computes the status of a trainee's packages again after a month was paid or dropped. */
 create or replace function private.refresh_packages() returns trigger

@@ -52,6 +52,29 @@ create table if not exists private.deleted_receipts (
 );
 create index if not exists idx_deleted_receipts on private.deleted_receipts (senior_email, receipt_id);
 
+-- The deputy's share in each payment on the day when it was recorded. A receipt that is issued later carries this one.
+create table if not exists private.payment_shares (
+  payment_id   bigint primary key,
+  deputy_email text not null,
+  pct          numeric(5,2) not null,
+  collector    text not null
+);
+
+create or replace function private.keep_payment_share() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if tg_op = 'DELETE' then
+    delete from private.payment_shares where payment_id = old.id;
+  elsif new.type = 'payment' and new.origin is null and not new.by_receipt then
+    insert into private.payment_shares
+    select new.id, deputy_email, deputy_pct, collector from private.split_on_receipts(new.client_email, new.coach_email);
+  end if;
+  return null;
+end $$;
+
+create or replace trigger trg_keep_payment_share after insert or delete on client_debt_transactions
+  for each row execute function private.keep_payment_share();
+
 /* Writes a receipt and its payment, unless it is for existing ones (`p_payments`). `p_for_months` is what the payment is for,
    as in the trainee's account. The caller provides the trainee, the amount and the description. The number, the coach's
    details and the deputy's share are filled in here. */
@@ -80,8 +103,19 @@ begin
   r.biz_phone := coach.biz_phone;
   r.vat_rate := case when r.biz_type = 'licensed' then coalesce(coach.vat_rate, 18) end;
 
-  select deputy_email, deputy_pct, collector into r.split_deputy_email, r.split_pct, r.split_collector
-  from private.split_on_receipts(r.client_email, r.coach_email);
+  if exists (
+    select from client_debt_transactions
+    where id = any (p_payments) and (created_at at time zone 'Asia/Jerusalem')::date < (now() at time zone 'Asia/Jerusalem')::date) then
+    -- A receipt has one share. Payments without it lower the percentage.
+    select deputy_email, round(sum(pct * amount) / r.amount, 2), collector
+    into r.split_deputy_email, r.split_pct, r.split_collector
+    from private.payment_shares join client_debt_transactions d on d.id = payment_id
+    where d.id = any (p_payments) and (client_email, coach_email) = (r.client_email, r.coach_email)
+    group by deputy_email, collector order by sum(pct * amount) desc limit 1;
+  else
+    select deputy_email, deputy_pct, collector into r.split_deputy_email, r.split_pct, r.split_collector
+    from private.split_on_receipts(r.client_email, r.coach_email);
+  end if;
 
   r.created_at := now();
   insert into receipts overriding user value values (r.*) returning * into r; -- generates its id

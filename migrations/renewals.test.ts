@@ -259,6 +259,37 @@ describe('the nightly renewal', () => {
     expect(await paid(false)).toEqual([{ status: 'pending', months_paid: 0 }])
   })
 
+  test('a paid month counts for one package', async () => {
+    await db.sql`truncate client_packages, client_payments`
+    await db.sql`insert into client_payments ${db.sql(
+      ['2026-12-12', '2027-01-23', '2027-02-26'].map((period_start, place) => ({
+        client_email: trainee,
+        coach_email: coach,
+        seq: place + 1,
+        total: 3,
+        period: 1,
+        period_start,
+        period_end: period_start,
+        list_price: 800,
+        amount: 800,
+        paid: true,
+      })),
+    )}`
+    const add = async (start_date: string, end_date: string) => {
+      const row = { client_email: trainee, coach_email: coach, start_date, end_date, amount_total: 1500 }
+      await db.sql`insert into client_packages ${db.sql(row)}`
+      return (await db.sql`select months_paid::int as sum from client_packages order by id`).map(
+        ({ sum }) => sum,
+      )
+    }
+    expect(await add('2026-12-26', '2027-01-26')).toEqual([800]) // the month from 23 January, but not the one before it
+    expect(await add('2027-01-26', '2027-02-26')).toEqual([0, 800])
+    expect(await add('2027-02-26', '2027-03-26')).toEqual([0, 800, 800])
+    await db.sql`delete from client_packages where start_date = '2027-01-26'`
+    expect(await add('2025-01-01', '2025-02-01')).toEqual([800, 800, 0])
+    await db.sql`truncate client_packages`
+  })
+
   test('can be started only by the scheduler', async () => {
     for (const me of [owner, 'server']) {
       await expect(db.as(me, (sql) => sql`select run_auto_renewals()`)).rejects.toThrow('permission denied')

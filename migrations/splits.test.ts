@@ -149,6 +149,28 @@ describe('senior and deputy', () => {
     expect(await share()).toBeNull()
   })
 
+  test('keep the share of the day of a payment on a receipt that is issued later', async () => {
+    const pay = async (amount: number) =>
+      (await ask(coach, '(add_payment($1, $2)).id::text', trainee, amount)) as string
+    await split(30, 'senior')
+    const payments = [await pay(100)]
+    await split(50, 'senior')
+    payments.push(await pay(300))
+    const receipt = async (amount: number, ...ids: string[]) => {
+      const [row] = await db.as(
+        coach,
+        (sql) => sql`select split_deputy_email as deputy, split_pct::float8 as pct
+          from issue_receipt(${trainee}, ${amount}, 'ליווי', '2026-05-01', p_payments => ${ids}::bigint[])`,
+      )
+      return { ...row }
+    }
+    const today = await pay(500)
+    await db.sql`update client_debt_transactions set created_at = now() - interval '2 days' where id <> ${today}`
+    await split(10, 'senior')
+    expect(await receipt(400, ...payments)).toEqual({ deputy, pct: 45 })
+    expect(await receipt(500, today)).toEqual({ deputy, pct: 10 })
+  })
+
   test.each([false, true])(
     'end the shares of a removed deputy, unless the senior keeps them: %s',
     async (isKept) => {
