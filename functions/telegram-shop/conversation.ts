@@ -12,6 +12,8 @@ import * as texts from './texts.ts'
 
 export interface Message {
   chat?: { id: number }
+  /** When it was sent, in seconds. 0 if the platform no longer knows. */
+  date?: number
   text?: string
   from?: { username?: string; first_name?: string; last_name?: string }
 }
@@ -45,22 +47,47 @@ export async function answerText(call: Call, message: Message = {}): Promise<voi
 export async function answerPress(call: Call, { id, data = '', message }: Press): Promise<void> {
   const calmed = send(call, 'answerCallbackQuery', { callback_query_id: id }) // ends the button's loading state at once
   const chat = message?.chat?.id
-  if (chat !== undefined) await applyPress(call, chat, data)
+  if (chat !== undefined) await applyPress(call, chat, data, message!)
   await calmed
 }
 
-async function applyPress(call: Call, chat: number, data: string): Promise<void> {
+/**
+ * Earlier messages keep their buttons, also those of an earlier order. A button that doesn't fit the open order gets the
+ * open question again.
+ */
+async function applyPress(call: Call, chat: number, data: string, message: Message): Promise<void> {
   const order = await draftOf(call, chat)
   if (!order) return say(call, chat, texts.closedOrder)
-  if (data === 'ok') return submit(call, order)
-  if (data === 'fix') return store(call, order, { step: 'details' })
+  const { step } = order
+  const isOfOrder = wasSentSince(order.created_at, message)
+  if (data === 'ok') {
+    // The buyer confirms what the message says, not what was changed after it.
+    return step === 'confirm' && wasSentSince(order.updated_at, message)
+      ? submit(call, order)
+      : ask(call, order)
+  }
+  if (data === 'fix') {
+    return isOfOrder && step !== 'referrer' ? store(call, order, { step: 'details' }) : ask(call, order)
+  }
   const payment_method = texts.PAYMENTS.find((method) => data === `pay:${method}`)
-  if (payment_method) return store(call, order, { payment_method, step: 'confirm' })
+  if (payment_method) {
+    const hasDetails = step === 'payment' || step === 'confirm'
+    return isOfOrder && hasDetails
+      ? store(call, order, { payment_method, step: 'confirm' })
+      : ask(call, order)
+  }
   const [, presenter] = data.match(/^ref:(none|\d{1,15})$/) ?? []
   if (!presenter) return
+  if (!isOfOrder) return ask(call, order)
   const p_presenter = presenter === 'none' ? null : Number(presenter)
   return goOn(call, order, await call.sb.rpc('choose_presenter', { p_order: order.id, p_presenter }))
 }
+
+/** In milliseconds. The chat platform's clock may be behind the database's, and it counts whole seconds. */
+const CLOCK_DIFFERENCE = 2000
+
+const wasSentSince = (moment: string, { date }: Message): boolean =>
+  date === undefined || date * 1000 + CLOCK_DIFFERENCE >= Date.parse(moment)
 
 /** `parameter` is "p" and the product's number, which may have more digits than a JavaScript number. */
 async function begin(call: Call, chat: number, { from }: Message, parameter: string): Promise<void> {
@@ -84,11 +111,21 @@ async function begin(call: Call, chat: number, { from }: Message, parameter: str
   return order ? ask(call, order) : say(call, chat, texts.soldOut(product.name, contact))
 }
 
-/** Thanks the buyer and notifies the owner, but only if the order was stored. */
+/** Thanks the buyer and notifies the owner, but only if the order was stored as the buyer saw it. */
 async function submit(call: Call, order: Order): Promise<void> {
-  const { data: submitted, error } = await call.sb.rpc('submit_order', { p_order: order.id })
-  if (error) return ask(call, { ...order, step: 'confirm' })
-  if (!submitted) return say(call, order.tg_chat_id, texts.closedOrder)
+  const { data: submitted, error } = await call.sb
+    .from('shop_orders')
+    .update({ status: 'submitted', step: 'done', submitted_at: 'now' })
+    .eq('id', order.id)
+    .eq('status', 'draft')
+    .eq('updated_at', order.updated_at)
+    .returning()
+    .maybeOne()
+  if (error) return ask(call, order)
+  if (!submitted) {
+    const open = await draftOf(call, order.tg_chat_id)
+    return open ? ask(call, open) : say(call, order.tg_chat_id, texts.closedOrder)
+  }
   await say(call, order.tg_chat_id, texts.thanks)
   const { ownerChat } = call.settings.shop
   const { tg_username: name } = submitted

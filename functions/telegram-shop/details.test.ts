@@ -8,12 +8,16 @@ test.each([
   ['נועה 0525550123 הרצל 12', 'נועה 0525550123 הרצל 12', '0525550123', 'נועה 0525550123 הרצל 12'],
   // More digits on the phone's line are read as part of it, those on the next line are not.
   ['נועה\n052-5550123 12\n7', 'נועה', '052555012312', '7'],
+  ['נועה\n+972 52 555 0123\nחיפה', 'נועה', '0525550123', 'חיפה'],
+  ['נועה\n\u2066+972\u00a052\u2011555\u20110123\u2069\nחיפה', 'נועה', '0525550123', 'חיפה'],
+  ['נועה\n00972-052-5550123\nחיפה', 'נועה', '0525550123', 'חיפה'],
+  ['נועה\n97248550123\nחיפה', 'נועה', '048550123', 'חיפה'],
 ])('%j holds a name, a phone and an address', (text, customer_name, customer_phone, address) => {
   expect(readDetails(text)).toEqual({ customer_name, customer_phone, address })
 })
 
 test('returns null without a valid phone, and cuts long texts', () => {
-  for (const text of ['נועה\nהרצל 12', '048550123', '+972-52-5550123', '052-555\n0123']) {
+  for (const text of ['נועה\nהרצל 12', '048550123', '+972-52-555', '052-555\n0123']) {
     expect([text, readDetails(text)]).toEqual([text, null])
   }
   const long = readDetails(`${'נ'.repeat(130)}\n0525550123\n${'ר'.repeat(500)}`)!

@@ -1,4 +1,5 @@
 /** Reads the buyer's name, phone and address from one message. */
+import { nationalDigits } from '../../domain/phone.ts'
 import { startOf } from '../jobs/names.ts'
 
 interface Details {
@@ -7,14 +8,17 @@ interface Details {
   address: string
 }
 
-/** On one line and with its leading 0: at least ten characters, including spaces and dashes. */
-const PHONE = /0\d[\d\- ]{7,}\d/
+/**
+ * On one line: at least ten characters with the leading 0, including spaces and dashes, or eight or nine digits after
+ * Israel's country code.
+ */
+const PHONE = /(?:\+|\b00|\b)972[- ]*0?\d(?:[- ]*\d){7,8}(?!\d)|0\d[\d\- ]{7,}\d/
 
 /** Returns null without a phone, because nobody could reach the buyer. */
-export function readDetails(text: string): Details | null {
+export function readDetails(message: string): Details | null {
+  const text = withPlainSigns(message)
   const found = text.match(PHONE)?.[0]
   if (!found) return null
-  const phone = digitsOf(found)
   const lines = text
     .split('\n')
     .map((line) => line.trim())
@@ -23,12 +27,19 @@ export function readDetails(text: string): Details | null {
     0,
     lines.findIndex((line) => !/\d/.test(line)),
   )
-  const rest = lines.filter((line, index) => index !== nameAt && !digitsOf(line).includes(phone))
+  const rest = lines.filter((line, index) => index !== nameAt && !digitsOf(line).includes(digitsOf(found)))
   return {
     customer_name: startOf(lines[nameAt]!, 120),
-    customer_phone: phone,
+    customer_phone: nationalDigits(found),
     address: startOf(rest.join(', ') || text, 400),
   }
 }
+
+/** Numbers copied from a phone's contacts contain invisible marks of direction, and dashes and spaces that don't break. */
+const withPlainSigns = (text: string): string =>
+  text
+    .replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+    .replace(/[\u2010-\u2015]/g, '-')
+    .replace(/[\u00a0\u202f]/g, ' ')
 
 const digitsOf = (text: string): string => text.replace(/[- ]/g, '')

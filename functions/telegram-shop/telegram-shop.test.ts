@@ -37,7 +37,9 @@ async function said(update: object): Promise<unknown[]> {
     })
 }
 const write = (text: string) => said({ message: { chat, from, text } })
-const press = (data: string) => said({ callback_query: { id: '1', data, message: { chat } } })
+/** `date` is when the button's message was sent, in seconds. */
+const press = (data: string, date?: number) =>
+  said({ callback_query: { id: '1', data, message: { chat, date } } })
 const orders = () => db.sql`select * from shop_orders order by id`
 
 let product = ''
@@ -151,10 +153,56 @@ test('repeats a question whose answer could not be stored, and doesn’t thank t
   await press('ref:none')
   await db.sql`alter table shop_orders add constraint full_disk check (step = 'details') not valid`
   expect(await write('נועה\n0525550123\nהרצל 12')).toEqual([expect.stringContaining('את פרטי המשלוח')])
+  await db.sql`alter table shop_orders drop constraint full_disk`
+  await write('נועה\n0525550123\nהרצל 12')
+  await press('pay:ביט')
+  await db.sql`alter table shop_orders add constraint full_disk check (status = 'draft') not valid`
   expect(await press('ok')).toEqual([[expect.stringContaining('הכל נכון?'), 'ok', 'fix']])
   await db.sql`alter table shop_orders drop constraint full_disk`
   log.mockRestore()
   bot.always({ unreachable: true })
   expect(await post({ callback_query: { id: '1', data: 'ok', message: { chat } } })).toBe('200 ok')
   expect(await orders()).toMatchObject([{ status: 'submitted' }])
+})
+
+test('a button of an earlier message confirms and changes nothing, and brings the open question again', async () => {
+  const whoSentYou = [expect.arrayContaining([expect.stringContaining('מי הפנה אותך אלינו?')])]
+  const details = [expect.stringContaining('את פרטי המשלוח')]
+  const isAllRight = (address: string) => [[expect.stringContaining(address), 'ok', 'fix']]
+  const order = async (address: string) => {
+    await write(`/start p${product}`)
+    await press('ref:none')
+    await write(`נועה\n0525550123\n${address}`)
+    return press('pay:ביט')
+  }
+  await order('הרצל 12')
+  const sent = Math.floor(Date.now() / 1000)
+  await write(`/start p${product}`)
+  for (const data of ['ok', 'fix', 'pay:ביט']) expect([data, await press(data)]).toEqual([data, whoSentYou])
+  await press(`ref:${presenter}`)
+  for (const data of ['ok', 'pay:ביט']) expect([data, await press(data)]).toEqual([data, details])
+
+  // In the same state, only the time of the message tells two confirm buttons apart. 0 is a message from long ago.
+  expect(await order('הרצל 14')).toEqual(isAllRight('הרצל 14'))
+  for (const date of [0, sent - 60]) {
+    for (const data of ['ok', 'fix', 'ref:none', 'pay:מזומן במסירה']) {
+      expect([data, await press(data, date)]).toEqual([data, isAllRight('הרצל 14')])
+    }
+  }
+  const open = { status: 'draft', step: 'confirm', payment_method: 'ביט' }
+  expect((await orders()).at(-1)).toMatchObject(open)
+  expect(await press('ok', Math.floor(Date.now() / 1000))).toHaveLength(2)
+  expect((await orders()).at(-1)).toMatchObject({ status: 'submitted', address: 'הרצל 14' })
+})
+
+test('says what the shop’s page says for a price that is given on request', async () => {
+  await db.sql`update shop_products set price = null`
+  expect(await write(`/start p${product}`)).toEqual([
+    expect.arrayContaining([expect.stringContaining('</b> · המחיר בפנייה\n')]),
+  ])
+  await press(`ref:${presenter}`)
+  await write('נועה\n0525550123\nהרצל 12')
+  expect(await press('pay:ביט')).toEqual([
+    expect.arrayContaining([expect.stringContaining('<b>סה״כ: המחיר בפנייה</b>')]),
+  ])
 })

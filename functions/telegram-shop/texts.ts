@@ -29,7 +29,7 @@ export const closedOrder = 'ההזמנה הזו כבר נסגרה. לחץ "לה�
 
 export const whoSentYou = (order: Order): string => {
   const count = order.qty > 1 ? `כמות: ${order.qty}\n` : ''
-  return `<b>${esc(order.product_name)}</b> · ${sum(order.product_price)}\n${count}\nמי הפנה אותך אלינו?`
+  return `<b>${esc(order.product_name)}</b> · ${price(order)}\n${count}\nמי הפנה אותך אלינו?`
 }
 
 export const detailsPlease = `מעולה 🙌
@@ -65,20 +65,24 @@ export function newOrder(order: Order): string {
 }
 
 function summary(order: Order): string {
-  const { product_name, product_price, qty, presenter_name } = order
+  const { product_name, qty, presenter_name } = order
   return [
     '<b>סיכום ההזמנה</b>\n',
-    `🧪 ${esc(product_name)} · ${sum(product_price)}${qty > 1 ? ` × ${qty}` : ''}`,
+    `🧪 ${esc(product_name)} · ${price(order)}${qty > 1 ? ` × ${qty}` : ''}`,
     `👤 ${esc(order.customer_name) || '—'}`,
     `📞 ${esc(order.customer_phone) || '—'}`,
     `📍 ${esc(order.address) || '—'}`,
     `💳 ${esc(order.payment_method) || '—'}`,
     ...(presenter_name ? [`🎤 הופנה ע״י ${esc(presenter_name)}`] : []),
-    `\n<b>סה״כ: ${sum((product_price ?? 0) * (qty || 1))}</b>`,
+    `\n<b>סה״כ: ${price(order, qty || 1)}</b>`,
   ].join('\n')
 }
 
+/** Some prices are only given on request. The shop's page says the same for them. */
+const price = ({ product_price }: Order, units = 1): string =>
+  product_price === null ? 'המחיר בפנייה' : sum(product_price * units)
+
 /** 249.9 → "249.9 ₪": unlike the pages, the bot doesn't fill up the agorot. */
-const sum = (amount: number | null): string => `${(amount ?? 0).toLocaleString('he-IL')} ₪`
+const sum = (amount: number): string => `${amount.toLocaleString('he-IL')} ₪`
 
 const esc = (text: string | null): string => escapeHtml(text ?? '')
