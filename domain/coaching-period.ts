@@ -54,7 +54,7 @@ interface Period {
 
 interface StoredPeriod extends Period, Coached {
   /** The number of months in the schedule. They can be more than the plan has. Null for a manual plan. */
-  period_months: number | null
+  period_months?: number | null
   /** False until the trainee's present coach has entered a start. */
   has_own_dates: boolean
   frozen_until: string | null

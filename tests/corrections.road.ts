@@ -45,6 +45,10 @@ async function pay(panel: Page, amount: number, what?: string): Promise<void> {
   await expect(dialog).toBeHidden()
 }
 
+/** Records a payment without the coach's page, which would ask about another one of the same sum. */
+const received = (sql: Sql, amount: number, txn_date = currentDay()) =>
+  sql`insert into client_debt_transactions ${sql({ client_email: adi, coach_email: 'roni@example.test', type: 'payment', amount, txn_date })}`
+
 /** Expects the card, the list, the lobby and the trainee's app to ask for the same. `months`: what nobody has charged. */
 async function allAsk(panel: Page, app: Page, { debt = 0, months = 0 }): Promise<void> {
   await unfold(panel, 'מצב כספי')
@@ -60,7 +64,7 @@ async function allAsk(panel: Page, app: Page, { debt = 0, months = 0 }): Promise
   const lobby = await secondTab(panel)
   await lobby.getByRole('button', { name: 'בית' }).first().click()
   await expect(lobby.getByRole('button', { name: 'מצב כספי כללי' })).toContainText(
-    new RegExp(`${number(debt)} ₪\\s*חוב פתוח כולל.*${number(months)} ₪\\s*חודשים שלא סומנו`),
+    new RegExp(`(^|\\D)${number(debt)} ₪\\s*חוב פתוח כולל[^]*\\D${number(months)} ₪\\s*חודשים שלא סומנו`),
   )
   await lobby.close()
 
@@ -165,9 +169,9 @@ test('a start that is put off takes along what was paid, and an ordinary renewal
   ]) {
     await begin(sql, addMonths(today, -1), 1, 500)
     await sql`update clients set coaching_end = ${today} where email = ${adi}`
+    await received(sql, 500)
     await panel.reload()
     await openProfile(panel)
-    await pay(panel, 500)
     await renew()
     await notice(panel, 'פרטים נשמרו ✓ · לגבייה: 500 ₪ במקום 0 ₪')
     await allAsk(panel, app, { months: 500 })
@@ -213,9 +217,9 @@ test('a price that was mistyped and corrected pays nothing, also if the night ca
   const price = panel.getByLabel('מחיר לחודש (₪)')
   for (const hasSlept of [false, true]) {
     await begin(sql, today, 1, 850)
+    await received(sql, 400)
     await panel.reload()
     await openProfile(panel)
-    await pay(panel, 400, 'מה שפתוח')
     await price.fill('95')
     await save(panel)
     await notice(panel, 'לגבייה: 0 ₪ במקום 450 ₪')
@@ -245,13 +249,14 @@ test('whichever of two equal payments is deleted, the last month is open', async
   for (const place of [0, 1]) {
     await begin(sql, addMonths(today, -1), 1, 800)
     await sql`update clients set coaching_start = ${today}, coaching_end = ${addMonths(today, 1)}, periods = periods + 1 where email = ${adi}`
+    await received(sql, 800, addDays(today, -20))
+    await received(sql, 800)
     await panel.reload()
     await openTrainee(panel, 'עדי שלום')
-    await pay(panel, 800)
-    await pay(panel, 800)
     await allAsk(panel, app, {})
     await panel.getByRole('button', { name: 'הצג פירוט' }).click()
-    await panel.getByRole('button', { name: 'מחק תנועה' }).nth(place).click()
+    const payment = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: '-800' }).nth(place)
+    await payment.getByRole('button', { name: 'מחק תנועה' }).click()
     await panel.getByRole('button', { name: 'מחק', exact: true }).click()
     await notice(panel, '✓ נמחק')
     await panel.keyboard.press('Escape')

@@ -14,7 +14,8 @@ const row = {
   coaching_start: '2026-01-01',
   plan_type: 'ליווי זוגי',
   coaching_end: '2026-06-30',
-  ...{ periods: 1, period_months: null, has_own_dates: true },
+  periods: 1,
+  has_own_dates: true,
   subscription_price: null,
   auto_renew: false,
   client_type: null,
@@ -88,7 +89,7 @@ test('an end computed from the start follows a renewal, and one typed by hand st
 })
 
 test('a renewal counts one period more, unless the night or another device has renewed meanwhile', () => {
-  const monthly = { ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01', period_months: 1 }
+  const monthly = { ...row, plan_type: 'ליווי חודשי', coaching_end: '2026-02-01' }
   const { card, form } = formFor(monthly)
   renewFromToday(form)
   expect(form.changes()).toMatchObject({ coaching_start: currentDay(), periods: 2 })
