@@ -54,7 +54,7 @@ interface Period {
 
 interface StoredPeriod extends Period, Coached {
   /** The number of months in the schedule. They can be more than the plan has. Null for a manual plan. */
-  period_months?: number | null
+  period_months: number | null
   /** False until the trainee's present coach has entered a start. */
   has_own_dates: boolean
   frozen_until: string | null
@@ -96,7 +96,7 @@ export function newPeriodEnd(
   const was = stored.period_months ?? planMonths(stored.plan_type)
   const isSame = periods === stored.periods && hasPeriod(stored) && stored.has_own_dates && was > 0
   const begun = Array.from({ length: was }, (_, month) => addMonths(coaching_start, month) <= today)
-  const kept = plan_type === stored.plan_type ? was : begun.filter(Boolean).length
+  const kept = begun.filter(Boolean).length
   const end = addMonths(coaching_start, isSame ? Math.max(planned, kept) : planned)
   const added = isSame ? daysBetween(addMonths(stored.coaching_start, was), stored.coaching_end) : 0
   return addDays(end, Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)))

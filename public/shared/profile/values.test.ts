@@ -15,6 +15,7 @@ const row = {
   plan_type: 'ליווי זוגי',
   coaching_end: '2026-06-30',
   periods: 1,
+  period_months: null,
   has_own_dates: true,
   subscription_price: null,
   auto_renew: false,
