@@ -35,10 +35,6 @@ test('a save writes only what was changed, and keeps what changed elsewhere in t
   await panel.getByLabel('שם', { exact: true }).fill('אורי כהן-לוי')
   await panel.getByLabel('מחיר לחודש (₪)').fill('0')
   await save(panel)
-  await panel
-    .getByRole('dialog', { name: 'כבר שולמו חודשים לפי 700 ₪' })
-    .getByRole('button', { name: 'לא' })
-    .click()
   await notice(panel, 'פרטים נשמרו ✓')
   await expect(panel.getByRole('heading', { level: 1, name: 'אורי כהן-לוי' })).toBeVisible()
   expect(await row(sql, uri)).toMatchObject({

@@ -17,22 +17,20 @@ interface Form {
   elsewhere: Record<string, unknown>
   open(page: Page): Promise<unknown>
   change(page: Page): Promise<unknown>
-  /** The name of the button that saves, the answer to the question that follows, and the notice after it. */
+  /** The name of the button that saves, and the notice that follows. */
   save?: string
-  answer?: string
   saved?: string
   /** The columns that this page stores. */
   entered: Record<string, unknown>
 }
 
 async function saveEach(page: Page, sql: Sql, forms: readonly Form[]): Promise<void> {
-  for (const { table, rows, elsewhere, open, change, save, answer, saved, entered } of forms)
+  for (const { table, rows, elsewhere, open, change, save, saved, entered } of forms)
     await test.step(`${table}: ${Object.keys(entered)}`, async () => {
       await open(page)
       await sql`update ${sql(table)} set ${sql(elsewhere)} where ${sql.unsafe(rows)}`
       await change(page)
       if (save) await page.getByRole('button', { name: save }).last().click()
-      if (answer) await page.getByRole('dialog').getByRole('button', { name: answer }).click()
       if (saved) await notice(page, saved)
       const stored = () => sql`select to_jsonb(t) as row from ${sql(table)} t where ${sql.unsafe(rows)}`
       await expect.poll(async () => (await stored())[0]!.row).toMatchObject({ ...elsewhere, ...entered })
@@ -114,7 +112,6 @@ test('a coach’s forms', async ({ panel, sql }) => {
         await page.getByLabel('סוג מנוי').selectOption('ליווי חצי שנה') // its end follows the start
       },
       save: 'שמור פרטים',
-      answer: 'לא', // the new price isn't that of the months that are paid
       saved: 'פרטים נשמרו ✓',
       entered: { subscription_price: 0, plan_type: 'ליווי חצי שנה' },
     },

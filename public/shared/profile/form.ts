@@ -97,6 +97,7 @@ async function isPeriodClear(form: ProfileForm): Promise<boolean> {
   const isNew = await choose(`מה מתחיל ב-${date(start)}?`, [
     [false, `אותה תקופה, במקום ב-${date(stored.coaching_start)}`],
     [true, 'תקופה חדשה'],
+    [null, 'ביטול'],
   ])
   if (!isNew) return isNew !== null
   const periods = stored.periods + 1

@@ -3,10 +3,12 @@ import type { Change } from '../../../backend/client/client.ts'
 import { hasPeriod } from '../../../domain/coaching-period.ts'
 import { pricePerMonth } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
+import { mapAnswer } from '../../rows/reading.ts'
 import { choose } from '../../ui/ask.ts'
 import { inShekels } from '../../ui/numbers.ts'
 import { toast } from '../../ui/toast.ts'
 import type { ProfileForm } from './form.ts'
+import type { Profile } from './values.ts'
 
 /**
  * Returns what to store after the trainee's new price, in the same transaction. Null if nothing may be stored, because the
@@ -23,27 +25,37 @@ export async function repricedMonths(
     typed.periods === stored.periods &&
     typed.coach_email === stored.coach_email
   if (!isSamePeriod || was == null || is == null || isEqual(was, is)) return []
-  const { data, error } = await sb
-    .from('client_payments')
-    .select('amount,list_price')
-    .eq('client_email', stored.email)
-    .eq('coach_email', stored.coach_email ?? '')
-    .eq('period', stored.periods)
-    .eq('paid', true)
+  const { data, error } = await paidMonths(stored)
   if (error) {
     toast(`שגיאה: ${error.message}`, 'err')
     return null
   }
-  // Not those that were charged at a price of their own.
-  const paid = data.find(({ amount, list_price }) => isEqual(list_price, was) && amount === list_price)
+  const paid = data.find(({ list_price }) => isEqual(list_price, was))
   if (!paid) return []
-  const question = `כבר שולמו חודשים לפי ${inShekels(paid.amount)}. המחיר החדש חל גם עליהם?`
+  const question = `כבר שולמו חודשים לפי ${inShekels(paid.list_price)}. המחיר החדש חל גם עליהם?`
   const applies = await choose(question, [
     [false, 'לא'],
     [true, 'כן'],
   ])
   if (applies === null) return null
   return applies ? [sb.rpc('reprice_paid_months', { p_client: stored.email, p_was: paid.list_price })] : []
+}
+
+/** Loads the paid months of the present period. What the coach has charged by hand has a price of its own, which stays. */
+async function paidMonths({ email, coach_email, periods }: Profile) {
+  const months = await sb
+    .from('client_payments')
+    .select('list_price,charge_id')
+    .eq('client_email', email)
+    .eq('coach_email', coach_email ?? '')
+    .eq('period', periods)
+    .eq('paid', true)
+  const ids = months.data?.flatMap(({ charge_id }) => charge_id ?? []) ?? []
+  if (!ids.length) return months
+  const charges = await sb.from('client_debt_transactions').select('id').in('id', ids).isNull('origin')
+  return mapAnswer(charges, (byHand) =>
+    months.data!.filter(({ charge_id }) => !byHand.some(({ id }) => id === charge_id)),
+  )
 }
 
 /** Prices of months are stored in agorot. */
