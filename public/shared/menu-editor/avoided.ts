@@ -4,12 +4,14 @@ import { avoidedInMenu } from '../../../domain/nutrition/menu-avoided.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
-import { changeMenu, type EditedMenu } from './menu.ts'
+import { changeMenu, type EditedMenu, isOpen } from './menu.ts'
 
 export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing {
   const { plan, avoid } = menu.now
   if (!avoid.length) return nothing
   const { surely, maybe } = avoidedInMenu(plan, avoid)
+  // Removing such foods may have emptied them. The open one is still being written.
+  const empty = plan.filter((meal) => !meal.items.length && !isOpen(menu, meal)).map(({ meal }) => meal)
   return html`
     <div class="stack menu-avoided">
       <div class="row wrap">
@@ -17,6 +19,7 @@ export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing 
         ${avoid.map((word) => chip(menu, word))}
       </div>
       ${surely.size ? html`<p class="tone warn">⚠️ יש בתפריט: ${foodsIn(surely)}</p>` : nothing}
+      ${empty.length ? html`<p class="tone warn">⚠️ ארוחות ריקות: ${empty.join(', ')}</p>` : nothing}
       ${maybe.size ? html`<p class="tone warn">⚠️ בדוק את הרכיבים: ${foodsIn(maybe)}</p>` : nothing}
     </div>`
 }
