@@ -47,6 +47,19 @@ describe('with a password', () => {
     expect(JSON.parse(claims[1]!)).toMatchObject({ email: dana, role: 'signed_in', iat: expect.any(Number) })
   })
 
+  test('a phone number opens the account also with its hyphen and spaces, and counts as one attempt', async () => {
+    await db.sql`update identity.accounts set password_hash = ${await hashPassword('0528811210')}`
+    const opens = async (typed: string) => (await post('sign-in', { email: dana, password: typed })).status
+    for (const typed of ['0528811210', '052-8811210', ' 052 881 1210'])
+      expect([typed, await opens(typed)]).toEqual([typed, 200])
+    for (const typed of ['052-8811211', '052-8811210x', '-']) expect([typed, await opens(typed)]).toEqual([typed, 400])
+    expect(await db.sql`select count from identity.tries`).toEqual([{ count: 3 }])
+
+    // A password that was set with a hyphen still needs it.
+    await db.sql`update identity.accounts set password_hash = ${await hashPassword('12-34-56')}`
+    expect([await opens('12-34-56'), await opens('123456')]).toEqual([200, 400])
+  })
+
   test('the answer names the person’s recent addresses, but none that somebody else has taken since', async () => {
     const [old, taken] = ['old@example.test', 'taken@example.test']
     await db.sql`insert into private.moves (was, becomes) values (${old}, ${dana}), (${taken}, ${dana})`

@@ -1,6 +1,7 @@
 /** Sessions of signed-in devices. Each device keeps a secret, and uses it to get new short-lived tokens. */
 import { createHash, randomBytes } from 'node:crypto'
 import type { ISql } from 'postgres'
+import { isPhone, phoneDigits } from '../../domain/phone.ts'
 import type { Backend } from '../backend.ts'
 import { Refusal } from '../refusal.ts'
 import { checkedAddress } from './accounts.ts'
@@ -41,8 +42,13 @@ export async function signIn(
     { id: string; password_hash: string | null; lender: string | null; opens: boolean }[]
   >`
     select id, password_hash, lender, identity.opens(lender, email) as opens from identity.accounts where email = ${email}`
-  const isRight = await isPassword(String(password), account?.password_hash, { isKnown: device !== null })
-  if (!account || !isRight) throw wrongPassword()
+  const isRight = (typed: string) =>
+    isPassword(typed, account?.password_hash, { isKnown: device !== null })
+  // Coaches often make the digits of a phone number the password, but people read the number with its hyphen.
+  const typed = String(password)
+  const digits = isPhone(typed) ? phoneDigits(typed) : typed
+  const mayOpen = (await isRight(typed)) || (digits !== typed && (await isRight(digits)))
+  if (!account || !mayOpen) throw wrongPassword()
   await sql`delete from identity.tries where email = ${guesser}`
   if (!account.opens) throw new Refusal(403, 'borrowed_password', BORROWED)
   return sql.begin(async (sql) => {
