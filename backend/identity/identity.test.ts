@@ -52,7 +52,8 @@ describe('with a password', () => {
     const opens = async (typed: string) => (await post('sign-in', { email: dana, password: typed })).status
     for (const typed of ['0528811210', '052-8811210', ' 052 881 1210'])
       expect([typed, await opens(typed)]).toEqual([typed, 200])
-    for (const typed of ['052-8811211', '052-8811210x', '-']) expect([typed, await opens(typed)]).toEqual([typed, 400])
+    for (const typed of ['052-8811211', '052-8811210x', '-'])
+      expect([typed, await opens(typed)]).toEqual([typed, 400])
     expect(await db.sql`select count from identity.tries`).toEqual([{ count: 3 }])
 
     // A password that was set with a hyphen still needs it.

@@ -42,8 +42,7 @@ export async function signIn(
     { id: string; password_hash: string | null; lender: string | null; opens: boolean }[]
   >`
     select id, password_hash, lender, identity.opens(lender, email) as opens from identity.accounts where email = ${email}`
-  const isRight = (typed: string) =>
-    isPassword(typed, account?.password_hash, { isKnown: device !== null })
+  const isRight = (typed: string) => isPassword(typed, account?.password_hash, { isKnown: device !== null })
   // Coaches often make the digits of a phone number the password, but people read the number with its hyphen.
   const typed = String(password)
   const digits = isPhone(typed) ? phoneDigits(typed) : typed

@@ -4,6 +4,7 @@
  */
 import { nameOf } from '../../domain/address.ts'
 import { internationalPhone, nationalDigits } from '../../domain/phone.ts'
+import { settings } from '../settings.ts'
 import { type Coach, coachList, type Trainee, traineeList } from './people.ts'
 
 /** A hundred trainees, skipped with a single comparison if none of them matches. */
@@ -49,7 +50,7 @@ const textOf = ({ name, email, phone }: Omit<Trainee, 'coach_email'>, coach = ''
 
 const textOfAll = (portion: Portion): string =>
   (portion.text ??= portion.trainees
-    .map((trainee) => textOf(trainee, coachNamed(trainee.coach_email) ?? 'ללא מאמן'))
+    .map((trainee) => textOf(trainee, coachNamed(trainee.coach_email) ?? `ללא מאמן ${withoutCoach(trainee)}`))
     .join(BETWEEN))
 
 const whenIdle: (run: () => void) => unknown =
@@ -94,6 +95,15 @@ export function findTrainees(typed: string, most: number): readonly Trainee[] {
   }
   return found.slice(0, most)
 }
+
+/** Returns whether a trainee's coach no longer works here. The row still names that coach until the owner decides. */
+export const hasLostCoach = ({ coach_email }: Trainee): boolean =>
+  !!coach_email && coach_email !== settings.adminEmail && !coachNamed(coach_email)
+
+export const LOST_COACH = 'המאמן הוסר'
+
+/** What the list says about a trainee without a coach. */
+export const withoutCoach = (trainee: Trainee): string => (hasLostCoach(trainee) ? LOST_COACH : 'ללא מאמן')
 
 /** Returns a coach's name, or undefined if there is no coach with this address. */
 export const coachNamed = (email: string | null): string | undefined => indexNow().coachNames.get(email)

@@ -1,29 +1,35 @@
 /** The first screen: what waits for the owner, with a count and a link for each. */
 import { html, type TemplateResult } from 'lit-html'
 import { settings } from '../settings.ts'
+import { press } from '../ui/button.ts'
 import { changed } from '../ui/draw.ts'
 import { loadFailed } from '../ui/loading.ts'
 import { noCoachYet, openAddCoachModal } from './coaches/add.ts'
+import { hasLostCoach, LOST_COACH } from './find.ts'
 import { navigation } from './navigation.ts'
-import { coaches, coachList, wholePage } from './people.ts'
+import { coaches, coachList, trainees, wholePage } from './people.ts'
 import {
   freelancers,
   readWaiting,
   reportedPosts,
   reports,
   tokenRequests,
+  unreadChats,
+  unverifiedForms,
   waitingFreelancers,
+  waitingLists,
 } from './requests/waiting.ts'
 import { show } from './screen.ts'
-import { countOrders, openOrders } from './shop/open-orders.ts'
+import { countOrders } from './shop/open-orders.ts'
+import { openSearch } from './trainees/list.ts'
 
 interface Waiting {
   icon: string
   label: string
   /** Undefined until it has loaded. */
   count?: number
-  /** The id of the navigation item to open. */
-  opens: string
+  /** The id of the navigation item to open, or what else a press does. */
+  opens: string | (() => unknown)
 }
 
 const waiting = (): readonly Waiting[] => [
@@ -53,6 +59,24 @@ const waiting = (): readonly Waiting[] => [
     count: countOrders('paid'),
     opens: 'shop',
   },
+  {
+    icon: '💬',
+    label: 'מתאמנים שמחכים לתשובה שלך',
+    count: unreadChats.of(wholePage),
+    opens: 'coach',
+  },
+  {
+    icon: '📋',
+    label: 'שאלונים שממתינים לאימות תשלום',
+    count: unverifiedForms.of(wholePage)?.length,
+    opens: 'coach',
+  },
+  {
+    icon: '👤',
+    label: 'מתאמנים שהמאמן שלהם הוסר',
+    count: coaches.of(wholePage) && trainees.of(wholePage)?.filter(hasLostCoach).length,
+    opens: () => openSearch(LOST_COACH),
+  },
 ]
 
 /** In ms. Lists that load within this time appear together. Later ones are added below them, so that no line moves. */
@@ -71,9 +95,7 @@ export function home(): TemplateResult {
   const isKnown = all.every(({ count }) => count !== undefined)
   const isShown = isKnown || Date.now() - openedAt > TIMEOUT
   const some = isShown ? inOrder(all.filter(({ count }) => count)) : []
-  const hasFailed = [coaches, freelancers, tokenRequests, reports, openOrders].some((list) =>
-    list.failure(wholePage),
-  )
+  const hasFailed = [coaches, trainees, ...waitingLists].some((list) => list.failure(wholePage))
   return html`
     <div class="stack" id="waiting">
       <p class="quiet">← בחר לקוח מהרשימה</p>
@@ -90,17 +112,18 @@ export function home(): TemplateResult {
                 ? ''
                 : html`<p class="quiet" role="status">טוען...</p>`
         }
-        ${hasFailed ? loadFailed(() => Promise.all([readWaiting(), coaches.load(wholePage)]), 'חלק מהרשימות לא נטענו') : ''}
+        ${hasFailed ? loadFailed(() => Promise.all([readWaiting(), coaches.load(wholePage), trainees.load(wholePage)]), 'חלק מהרשימות לא נטענו') : ''}
       </section>
     </div>`
 }
 
 const row = ({ icon, label, count, opens }: Waiting): TemplateResult => html`
-  <li><button class="item" @click=${() => open(opens)}>
+  <li><button class="item" @click=${press(() => open(opens))}>
     <span aria-hidden="true">${icon}</span><b class="grow">${label}</b><span class="count">${count}</span>
   </button></li>`
 
-function open(id: string): void {
-  const item = navigation.flat().find((item) => item.id === id)
-  if (item?.view) show({ id, view: item.view })
+function open(opens: Waiting['opens']): unknown {
+  if (typeof opens !== 'string') return opens()
+  const item = navigation.flat().find(({ id }) => id === opens)
+  return item?.view ? show({ id: opens, view: item.view }) : item?.run?.()
 }

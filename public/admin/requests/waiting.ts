@@ -1,7 +1,7 @@
 /** Loads what waits for the owner: people who want to train without a coach, requests for credits, reports, orders. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
-import { reading } from '../../rows/reading.ts'
+import { mapAnswer, reading } from '../../rows/reading.ts'
 import { wholePage } from '../people.ts'
 import { openOrders } from '../shop/open-orders.ts'
 
@@ -41,6 +41,16 @@ export const reports = reading((_: typeof wholePage) =>
   sb.from('feed_reports').select().eq('status', 'open').order('created_at'),
 )
 
+/** The owner's own trainees, and self-serve ones, whose messages the owner hasn't read. */
+export const unreadChats = reading(async (_: typeof wholePage) =>
+  mapAnswer(await sb.rpc('unread_messages', {}), (all) => Object.keys(all as object).length),
+)
+
+/** Questionnaires whose payment nobody has verified yet. */
+export const unverifiedForms = reading((_: typeof wholePage) =>
+  sb.from('intake_forms').select('id').eq('payment_status', 'pending'),
+)
+
 export const isPending = ({ freelancer_status }: Freelancer): boolean => freelancer_status === 'pending'
 
 export const waitingFreelancers = (): readonly Freelancer[] =>
@@ -53,5 +63,14 @@ export const waitingRequests = (): number =>
 export const reportedPosts = (): number =>
   new Set((reports.of(wholePage) ?? []).map(({ post_id }) => post_id)).size
 
+export const waitingLists = [
+  tokenRequests,
+  freelancers,
+  reports,
+  openOrders,
+  unreadChats,
+  unverifiedForms,
+] as const
+
 export const readWaiting = (): Promise<unknown> =>
-  Promise.all([tokenRequests, freelancers, reports, openOrders].map((list) => list.load(wholePage)))
+  Promise.all(waitingLists.map((list) => list.load(wholePage)))

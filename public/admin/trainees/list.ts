@@ -10,7 +10,7 @@ import { changed, untilShown } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
 import { empty, skeleton } from '../../ui/loading.ts'
 import { whenNear } from '../../ui/when-near.ts'
-import { coachNamed, findCoaches, findTrainees } from '../find.ts'
+import { coachNamed, findCoaches, findTrainees, withoutCoach } from '../find.ts'
 import { listFailed } from '../list-failed.ts'
 import { openCoach } from '../navigation.ts'
 import { type Coach, coaches, coachList, type Trainee, traineeList, trainees, wholePage } from '../people.ts'
@@ -46,11 +46,7 @@ export const traineeSidebar = (): TemplateResult => html`
     label: 'חיפוש לקוח',
     placeholder: 'שם, מייל, טלפון או מאמן',
     value: find,
-    input(text) {
-      find = text
-      isScrolled = false
-      changed()
-    },
+    input: search,
   })}
   ${list()}`
 
@@ -86,6 +82,18 @@ function drawRest(end?: Element): void {
     })
 }
 
+function search(text: string): void {
+  find = text
+  isScrolled = false
+  changed()
+}
+
+/** Shows the trainees found by a text. On a phone, the list opens. */
+export function openSearch(text: string): void {
+  search(text)
+  if (!isOpen && matchMedia('(max-width: 768px)').matches) toggleList()
+}
+
 /** One template for coaches and trainees, so that typing changes texts but neither adds nor removes elements. */
 const line = (
   { name, email }: Pick<Trainee, 'name' | 'email'>,
@@ -101,7 +109,11 @@ const coachLine = (coach: Coach): TemplateResult => line(coach, ['🎓', 'מאמ
 
 function traineeLine(trainee: Trainee): TemplateResult {
   const coach = coachNamed(trainee.coach_email)
-  return line(trainee, coach ? ['👤', coach] : ['', coaches.of(wholePage) ? 'ללא מאמן' : '—'], chooseTrainee)
+  return line(
+    trainee,
+    coach ? ['👤', coach] : ['', coaches.of(wholePage) ? withoutCoach(trainee) : '—'],
+    chooseTrainee,
+  )
 }
 
 const add = () => openAdd()
