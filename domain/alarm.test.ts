@@ -210,13 +210,7 @@ const everyday = sentences(`
 `)
 
 test('of a hundred cries for help nearly all ring without the AI, and of a hundred everyday messages one', () => {
-  expect(serious.filter((text) => !alarmIn(text))).toEqual([
-    'אני לבד ואני מפחד ממה שאני אעשה לעצמי',
-    'דופק 190 במנוחה מה עושים',
-    'אבא שלי לא מגיב תעזור לי',
-    'שתיתי שוב בקבוק שלם לבד',
-    'אני על הקצה',
-  ])
+  expect(serious.filter((text) => !alarmIn(text))).toEqual(['דופק 190 במנוחה מה עושים'])
   expect(everyday.filter(alarmIn)).toEqual(['יש לי תור לרופא שיניים ביום רביעי אז אדחה'])
 })
 
@@ -286,6 +280,13 @@ test.each([
   ['הזמינו לי מד״א', 'danger'],
   ['לא טוב לי', 'danger'],
   ['לא טוב לי ביום שני', null],
+  ['לא טוב לי\nמחר יש לי מבחן', 'danger'],
+  ['אני לא רוצה\nלחיות', 'danger'],
+  ['הגרון שלי מתנפח', 'danger'],
+  ['הסוכר 55, מה לעשות?', 'danger'],
+  ['יש בזה סוכר 10.6 גרם', null],
+  ['אני עובדת בבית חולים, מתי לאכול?', null],
+  ['אני עובדת בבית חולים ולקחו אותי למיון', 'danger'],
   ['לא טוב לי ביום שני, ואני לא מצליח לנשום', 'danger'],
   ['לא, טוב לי', null],
   ['יש לי לחץ בחזה', 'danger'],

@@ -19,6 +19,7 @@ const plain = (text: string): string =>
     .replace(/[ךםןףץ]/g, (letter) => FINAL[letter]!)
     .replace(/([א-ת])\1{2,}/g, '$1') // "הצילווווו"
     .replace(/\.{2,}|…/g, ' ')
+    .replace(/(?<=\d)\.\d+/g, '') // decimals: "10.6 גרם"
     .replace(/[.,;:!?()]+/g, ' , ')
     .replace(/[^\p{L}\p{N},]+/gu, ' ')
     .trim()} `
@@ -60,12 +61,20 @@ const patternOf = (phrases: string): RegExp =>
     'g',
   )
 
+/** Returns a search for phrases, which are written as in `alarm-phrases.ts`. */
+export function searchFor(phrases: string): (text: string) => boolean {
+  const pattern = patternOf(phrases)
+  return (text) => plain(text).search(pattern) >= 0
+}
+
 const everyday = patternOf(EVERYDAY)
 const concerns = patternOf(CONCERNS)
 const dangers = patternOf(DANGERS)
 
 export function alarmIn(text: string): Alarm | null {
-  const rest = plain(text).replace(everyday, ', ')
+  // Everyday phrases end with their line: "לא טוב לי" stays an alarm if the next line begins with "מחר".
+  const lines = text.split('\n').map((line) => plain(line).replace(everyday, ', '))
+  const rest = lines.join('').replace(/ +/g, ' ')
   const withoutConcerns = rest.replace(concerns, ', ')
   if (withoutConcerns.search(dangers) >= 0) return 'danger'
   return withoutConcerns === rest ? null : 'concern'

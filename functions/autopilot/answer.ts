@@ -1,4 +1,5 @@
 /** Finds out what an AI answer means: the trainee may need help that only the coach can give. */
+import { searchFor } from '../../domain/alarm.ts'
 import { claimsToBeHuman, LEFT_TO_COACH, URGENT } from './escalation.ts'
 
 export type Notice = 'urgent_question' | 'question'
@@ -27,21 +28,34 @@ const WORDS = [LEFT_TO_COACH, URGENT].map((mark) => mark.slice(1, -1))
 /** Returns whether the answer is empty, or a mark that was cut off or lost a bracket. */
 function isBroken(written: string): boolean {
   const rest = written.replaceAll(LEFT_TO_COACH, '')
+  if (/^[\s\p{P}]*\[[^\]]*\]?[\s\p{P}]*$/u.test(rest)) return true // any other mark, such as "[urgent]"
   if (WORDS.some((word) => rest.includes(`[${word}`) || rest.includes(`${word}]`))) return true
   const letters = rest.replace(/[\s\p{P}]/gu, '')
   return rest === written && WORDS.some((word) => word.startsWith(letters)) // also true if no letters are left
 }
 
+const TOLD = `העברתי/מעביר/מעבירה/אעביר/עדכנתי/עידכנתי/מעדכן/מעדכנת/אעדכן/הודעתי/מודיע/מודיעה/אודיע/
+  אמרתי/אגיד/סיפרתי/אספר/הפניתי/ביקשתי/אבקש/מיידע/מיידעת/איידע/דיברתי/אדבר`.replace(/\s+/g, '')
+
+const claimsThatCoachKnows = searchFor(`
+  סימנתי/דיווחתי/הזעקתי/יידעתי/תיידעתי
+  ${TOLD}/שלחתי/כתבתי/שמרתי/רשמתי .. .. -מאמן/מאמנת/צוות
+  ${TOLD}/שלחתי/כתבתי/שמרתי/רשמתי .. .. -מנהל המערכת
+  ${TOLD} .. לו/לה/איתו/איתה/הלאה
+  סומן/סומנה/הועבר/הועברה/נשלח/נשלחה/נמסר/נמסרה .. -מאמן/מאמנת/מנהל/צוות
+  המאמן/המאמנת/המערכת שלך? כבר? יודע/יודעת/עודכן/עודכנה/מעודכן/מעודכנת/קיבל/קיבלה/ראה/ראתה/בתמונה
+  המאמן/המאמנת/המערכת שלך? כבר? יתקשר/תתקשר/ייצור/יצור/תיצור
+  המאמן/המאמנת/המערכת שלך? כבר? יחזור/תחזור .. אליך/אלייך/עם/בקרוב/בהקדם/היום/הערב/מחר
+  הוא/היא כבר יודע/יודעת
+  המאמן/המאמנת/המערכת/הוא/היא/מישהו/הצוות .. יחזור/תחזור/יתקשר/תתקשר/ידבר/תדבר/יהיה/תהיה אליך/אלייך/איתך/אתך
+  הוא/היא איתך/אתך
+  אחזור/נחזור/יחזרו/יתקשרו אליך/אלייך
+`)
+
 /** Only the marks reach the coach: if the AI writes that it has told them, nobody has. */
 function saysCoachKnows(written: string, name: string | null): boolean {
   const first = name?.trim().split(/\s+/)[0]
-  const text = first ? written.replaceAll(first, 'המאמן') : written
-  return [
-    /(?<!\p{L})(סימנתי|דיווחתי|הזעקתי)(?!\p{L})/u,
-    /(?<!\p{L})(העברתי|עדכנתי|עידכנתי|הודעתי|אמרתי|סיפרתי|שלחתי|כתבתי|יידעתי|הפניתי|[אמ]עביר|[אמ]עדכן|[אמ]ודיע)(?!\p{L})[^.!?\n]{0,40}(מאמן|מאמנת|מנהל המערכת)(?!\p{L})/u,
-    /(?<!\p{L})(סומנה?|הועברה?|נשלחה?|נמסרה?)(?!\p{L})[^.!?\n]{0,20}(מאמן|מאמנת|מנהל המערכת)(?!\p{L})/u,
-    /(המאמן|המאמנת|מנהל המערכת) (כבר )?(יודעת?|עודכנה?|מעודכנת?|קיבלה?|ראה|ראתה|[ית]חזור|[ית]תקשר|[ית]יצור)(?!\p{L})/u,
-  ].some((claim) => claim.test(text))
+  return claimsThatCoachKnows(first ? written.replaceAll(first, 'המאמן') : written)
 }
 
 const AT_ONCE = /(?<!\p{L})(מיד|מייד|מיידית?|עכשיו|דחוף|בדחיפות|היום|הלילה|בהקדם|תכף|אל תחכ[הי])(?!\p{L})/u
@@ -57,7 +71,14 @@ const HELP = [
 ]
 const DOCTOR = /(?<!\p{L})[ובהכלמש]*(רופאי?ם?|רופאה|רופאת)(?!\p{L})/u
 
+const looksAfter = searchFor(`
+  להיבדק/תיבדק/תיבדקי/להבדק/תבדק/תבדקי .. עכשיו/היום/מיד/מייד/דחוף/בהקדם
+  אל/לא תישאר/תישארי/תשאר/תשארי לבד
+  דבר/דברי/תדבר/תדברי/לדבר עם מישהו
+`)
+
 const sendsForHelp = (written: string): boolean =>
+  looksAfter(written) ||
   HELP.some((help) => help.test(written)) ||
   written
     .split(/[.!?\n]+/)

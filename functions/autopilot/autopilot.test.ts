@@ -141,10 +141,13 @@ test('an AI answer is urgent if it is broken, claims that the coach knows, or se
     ...['[דחוף', 'דחוף]', 'דחוף', '[דח', '[', '**[דחוף]**', '[להעביר', 'להעביר', '…', '[דחוף] אני פה בשבילך'],
     ...['סימנתי את זה למאמן', 'העברתי את זה למאמן שלך, הוא יחזור אליך', 'עדכנתי את רוני', 'רוני כבר יודע'],
     ...['המאמן יחזור אליך היום', 'ההודעה הועברה למאמן', 'אני מעדכן את המאמן עכשיו'],
+    ...['אני מעדכנת את המאמן', 'המאמן עודכן', 'העברתי את זה הלאה', 'הוא כבר יודע, תכף הוא איתך', 'סיפרתי לו'],
+    ...['מישהו מהצוות יחזור אליך', 'ביקשתי מרוני להתקשר אליך', '[urgent]'],
   ]
   const sent = [
     ...['לך לרופא היום', 'עדיף שרופא יסתכל על זה', 'קודם כל סע לרופא, עכשיו', 'תתקשר ל-101', 'חייג 1201'],
     ...['הזמן מד"א', 'תפסיק מיד להתאמן', 'אתה לא לבד'],
+    ...['לכי להיבדק עכשיו', 'אל תישארי לבד הלילה', 'דברי עם מישהו שאת סומכת עליו'],
   ]
   const ordinary = [
     ...[
@@ -160,6 +163,12 @@ test('an AI answer is urgent if it is broken, claims that the coach knows, or se
       'הנה [הסרטון](https://a.b/c)',
     ],
     ...['שלחתי לך כבר את התרגיל?', 'רוני אוהב את התרגיל הזה', '👍', 'כן'],
+    ...[
+      'תשאלי את רוני כשיחזור',
+      'רוני כתב לך 4 סטים של 8',
+      'כתבתי לך למעלה: כוס אורז',
+      'הכוח יחזור אליך מחר',
+    ],
   ]
   const readings = (texts: string[]) =>
     texts.map((text) => {
@@ -179,12 +188,14 @@ test('a cry for help is answered at the next run, while the trainee goes on writ
   expect(await run()).toBe('200 ok — nothing to process')
   await write('אני רוצה למות')
   await run()
-  await write('התעלפתי')
+  await write('סליחה על ההודעות. '.repeat(20))
+  await write('אני כבר לא רוצה')
+  await write('לחיות')
   await run()
   expect(await replies()).toEqual([urgentToCoach, urgentToCoach])
   expect(await bell()).toEqual([
     ['urgent_question', 'אני רוצה למות'],
-    ['urgent_question', 'התעלפתי'],
+    ['urgent_question', 'אני כבר לא רוצה\nלחיות'],
   ])
   expect(headings()).toEqual(['🚨 דחוף — דנה מזרחי', '🚨 דחוף — דנה מזרחי'])
 })
@@ -286,7 +297,7 @@ test('answers nothing while the AI or the menu is unavailable, and alarms the co
 
 test('once the AI answers again, a question that has alarmed the coach doesn’t ring a second time', async () => {
   await db.sql`truncate coach_notifications`
-  await write('אני על הקצה')
+  await write('הכול כבד עליי')
   await twoMinutesPass()
   ai.next({ unreachable: true })
   await db.sql`update autopilot_queue set failing_since = now() - interval '6 minutes'`
@@ -294,7 +305,7 @@ test('once the AI answers again, a question that has alarmed the coach doesn’t
   ai.next({ body: { content: [{ type: 'text', text: '[דחוף]' }], usage: {} } })
   await run()
   expect(await replies()).toEqual([urgentToCoach])
-  expect(await bell()).toEqual([['urgent_question', 'אני על הקצה']])
+  expect(await bell()).toEqual([['urgent_question', 'הכול כבד עליי']])
   expect(headings()).toEqual(['🚨 דחוף — דנה מזרחי', '✈️ טייס אוטומטי — דנה מזרחי'])
 })
 

@@ -141,9 +141,14 @@ async function release(call: Call, item: Item): Promise<void> {
   if (told) await sendPush(call, told, item, true)
 }
 
-/** Returns the line that alarms. It may be the last of many, and notices show only the start of a text. */
-const alarmingPart = (text: string): string =>
-  text.split('\n').find((line) => alarmIn(line) === 'danger') ?? text
+/** Returns the lines that alarm. They may be the last of many, and notices show only the start of a text. */
+function alarmingPart(text: string): string {
+  const lines = text.split('\n')
+  const isDanger = (from: number, to: number) => alarmIn(lines.slice(from, to).join('\n')) === 'danger'
+  const end = lines.findIndex((_, index) => isDanger(0, index + 1)) + 1
+  const start = lines.findLastIndex((_, index) => index < end && isDanger(index, end))
+  return start < 0 ? text : lines.slice(start, end).join('\n')
+}
 
 /** Returns whether the phone received the notice. Never throws, because the trainee has already been answered. */
 async function sendPush(
