@@ -93,6 +93,16 @@ create policy pw_coach on peak_week_plans for all to signed_in
   using (coach_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()))
   with check (client_email in (select my_trainees()) or (select is_admin()));
 
+/* Returns what was taken in a cycle, without what only pages need: `id` and empty lines. */
+create or replace function private.taken(compounds jsonb) returns text[]
+language sql immutable as $$
+  select coalesce(array_agg(line order by place), '{}')
+  from jsonb_path_query(compounds, '$[*]') with ordinality as one (compound, place)
+  cross join lateral (select concat_ws(E'\n', compound ->> 'name', compound ->> 'dose', compound ->> 'inj_per_week') as line) said
+  where btrim(line, E' \n') <> ''
+$$;
+grant execute on function private.taken to signed_in;
+
 /* Saves a trainee's cycle. A new status or goal means a new cycle, and so does another start together with other compounds.
    Then the stored one first moves to the history. This compares with the stored cycle, because the coach's page may show an
    older one. Row rules decide who may save. */
@@ -110,7 +120,7 @@ begin
   insert into cycle_history (client_email, coach_email, status, goal, details, start_date, compounds)
     select client_email, caller_email(), status, goal, details, start_date, nullif(compounds, '[]') from cycles
     where client_email = p_client and ((status, goal) is distinct from (p_status, p_goal)
-      or start_date is distinct from p_start and compounds <> '[]' and compounds is distinct from p_compounds);
+      or start_date is distinct from p_start and private.taken(compounds) not in ('{}', private.taken(p_compounds)));
   return query update cycles set coach_email = caller_email(), status = p_status, goal = p_goal,
       details = p_details, start_date = p_start, compounds = p_compounds, updated_at = now()
     where client_email = p_client returning *;

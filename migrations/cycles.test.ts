@@ -46,6 +46,9 @@ test('another start together with other compounds begins a new cycle, and one of
   await save(coach, 'blast', 'mass', '', '2026-01-01', [])
   await save(coach, 'blast', 'mass', '', '2026-01-02') // nothing was noted yet that could get lost
   await save(coach, 'blast', 'mass', '', '2026-01-03')
+  const asPagesSendThem = [...compounds.map((one) => ({ id: '0', ...one })), { id: '1', name: '', dose: '' }]
+  await save(coach, 'blast', 'mass', '', '2026-01-04', asPagesSendThem)
+  await save(coach, 'blast', 'mass', '', '2026-01-03')
   await save(coach, 'blast', 'mass', '', '2026-01-03', other)
   expect(await past()).toEqual([])
   await save(coach, 'blast', 'mass', '', '2026-06-01')
