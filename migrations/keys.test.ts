@@ -244,3 +244,42 @@ test('a password from her coach doesn’t show what she paid to a studio that sh
   await steps['Michal’s studio removes her']!(keys)
   expect([await punches(keys.Ron), await punches(keys.own)]).toEqual([0, 1])
 })
+
+test('whoever teaches her classes or meets her as a deputy now, an earlier coach’s name hides nothing of her present coach’s', async () => {
+  const keys = await keysOf(her)
+  await steps['Ron adds her']!(keys)
+  await db.sql`update coaches set role = 'studio_owner' where email = ${otherCoach}`
+  const [slot] =
+    await db.sql`insert into studio_slots ${db.sql({ owner_email: otherCoach, coach_email: coach, slot_start: '2099-01-01' })} returning id`
+  const place = { slot_id: slot!.id, owner_email: otherCoach, client_email: her, coach_email: coach }
+  await db.sql`insert into studio_bookings ${db.sql(place)}`
+  const meeting = { coach_email: coach, client_email: her, starts_at: '2099-03-01T10:00Z' }
+  await db.sql`insert into coach_meetings ${db.sql({ ...meeting, topic: 'before' })}`
+  await asOwner(
+    `update clients set coach_email = '${otherCoach}', studio_owner_email = '${otherCoach}' where email = '${her}'`,
+  )
+  await db.sql`insert into coach_meetings ${db.sql({ ...meeting, topic: 'now' })}`
+
+  const seen = (who: string, key?: string) =>
+    db.as(
+      who,
+      async (sql) => ({
+        places: (await sql`select from studio_bookings where client_email = ${her}`).length,
+        meetings: (await sql`select topic from coach_meetings where client_email = ${her}`).map(
+          ({ topic }) => topic,
+        ),
+      }),
+      key,
+    )
+  for (const key of [keys.Michal, keys.owner])
+    expect(await seen(her, key)).toEqual({ places: 1, meetings: ['now'] })
+  expect(await seen(otherCoach)).toEqual({ places: 1, meetings: ['now'] })
+  expect((await seen(her, keys.own)).meetings).toEqual(['before', 'now'])
+  const cancelled = await db.as(
+    otherCoach,
+    (sql) => sql`update coach_meetings set status = 'cancelled' where topic = 'now'`,
+  )
+  expect(cancelled.count).toBe(1)
+  await asOwner(`update clients set studio_owner_email = null where email = '${her}'`)
+  expect((await seen(her, keys.Michal)).places).toBe(0)
+})

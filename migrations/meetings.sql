@@ -28,12 +28,20 @@ create policy cm_owner on coach_meetings for all to signed_in
   with check ((select is_admin()) or coach_email = (select caller_email())
     and (client_email in (select my_trainees()) or client_email in (select deputy_trainees())));
 
+/* Returns when a trainee left an earlier coach. What that person sets later, they set as a deputy of the present coach. */
+create or replace function private.left_at(p_client text, p_coach text) returns timestamptz
+language sql stable security definer set search_path = public, pg_temp as
+$$ select left_at from private.former_coaches where (client_email, coach_email) = (p_client, p_coach) $$;
+grant execute on function private.left_at(text, text) to signed_in;
+
 create policy cm_senior_sel on coach_meetings for select to signed_in using (
-  client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
+  client_email in (select my_trainees()) and ((coach_email, client_email) not in (select * from former_coaches())
+    or created_at > private.left_at(client_email, coach_email)));
 
 -- The trainee's coach may also cancel a deputy's meeting or mark it as done. Only the deputy can change anything else.
 create policy cm_senior_upd on coach_meetings for update to signed_in using (
-  client_email in (select my_trainees()) and (coach_email, client_email) not in (select * from former_coaches()));
+  client_email in (select my_trainees()) and ((coach_email, client_email) not in (select * from former_coaches())
+    or created_at > private.left_at(client_email, coach_email)));
 
 create or replace trigger trg_keep_meeting before update on coach_meetings
   for each row when (current_user = 'signed_in' and old.coach_email <> caller_email() and not is_admin()

@@ -87,6 +87,10 @@ begin
           select from messages m
           where (m.coach_email, m.client_email) = (p_coach, n.client_email) and sender_email <> m.client_email
             and not is_automatic and m.created_at > n.created_at)
+        when 'teacher_withdrew' then exists (
+          select from studio_slots s
+          where s.id::text = n.data ->> 'slot_id' and slot_start > now() and status = 'scheduled' and coalesce(s.coach_email, '') = ''
+            and not exists (select from studio_coach_bookings b where b.slot_id = s.id and b.status = 'approved'))
       end)) end) shown
     order by shown.created_at desc, shown.id desc;
 end $$;
@@ -212,18 +216,24 @@ create policy churn_coach_upd on churn_alerts for update to signed_in using (coa
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
 
 /* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message that the coach or the
-   trainee wrote. Leaves out trainees whose coach was removed. Those who are frozen or whose period is over are listed
-   only while the coach still sees a warning about them, which must stay up to date.
+   trainee wrote. A studio's class counts as a workout, unless they were marked as absent. Leaves out trainees whose coach was
+   removed. Those who are frozen or whose period is over are listed only while the coach still sees a warning about them,
+   which must stay up to date.
      active_since  when the trainee joined or came back from a freeze: silence counts from then
      alert         the coach's warning about the present silence */
 create or replace function signs_of_life() returns table (
   email text, name text, gender text, coach_email text, coach_name text, goal text, active_since timestamptz,
   last_seen timestamptz, workout date, food date, weigh_in date, message_at timestamptz, message_by text, alert bigint
 )
-language sql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
-  select c.email, c.name, c.gender, c.coach_email, coaches.name, c.goal,
+language plpgsql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+#variable_conflict use_column
+begin
+  return query select c.email, c.name, c.gender, c.coach_email, coaches.name, c.goal,
     greatest(c.created_at, c.unfrozen_at, (c.frozen_until + 1)::timestamptz), c.last_seen,
-    (select max(log_date) from workout_logs where client_email = c.email),
+    greatest((select max(log_date) from workout_logs where client_email = c.email), (
+      select max(s.slot_start)::date from studio_bookings b join studio_slots s on s.id = b.slot_id
+      where b.client_email = c.email and b.status <> 'cancelled' and b.attended is not false
+        and s.status <> 'cancelled' and s.slot_start <= now())),
     (select max(log_date) from food_logs where client_email = c.email),
     (select max(date) from progress_entries where client_email = c.email),
     newest.created_at, newest.sender_email,
@@ -238,8 +248,8 @@ language sql stable security definer set search_path = public, pg_temp set timez
   where not c.is_asked and private.is_coach(c.coach_email)
     and (case when private.has_period(c) then c.coaching_end >= current_date else c.sessions_remaining > 0 end
       and coalesce(c.frozen_until < current_date, true) or exists (
-      select from churn_alerts a where (a.client_email, a.coach_email, status) = (c.email, c.coach_email, 'new')))
-$$;
+      select from churn_alerts a where (a.client_email, a.coach_email, status) = (c.email, c.coach_email, 'new')));
+end $$;
 create index if not exists idx_churn_alerts_client on churn_alerts (client_email, created_at);
 
 /* Warns a coach about a trainee who may leave, with an alert and a notification. Returns the alert's id, or null if the

@@ -300,6 +300,29 @@ test('signs_of_life returns each trainee’s newest activity, however old it is'
   await db.sql`update clients set client_type = 'coaching', sessions_remaining = 0, frozen_until = null, coaching_end = '2099-12-31'`
 })
 
+test('a studio’s class counts as a workout, unless it was cancelled, missed or is still to come', async () => {
+  await db.sql`truncate workout_logs`
+  const seen = async () =>
+    (
+      await db.as('server', (sql) => sql`select workout::text from signs_of_life() where email = ${trainee}`)
+    )[0]!.workout
+  const classOn = async (slot_start: string, booking: object = {}, more: object = {}) => {
+    const [slot] =
+      await db.sql`insert into studio_slots ${db.sql({ owner_email: coach, slot_start, ...more })} returning id`
+    await db.sql`insert into studio_bookings ${db.sql({ slot_id: slot!.id, owner_email: coach, client_email: trainee, ...booking })}`
+  }
+  await classOn('2026-03-08T10:00Z', { attended: false })
+  await classOn('2026-03-07T10:00Z', { status: 'cancelled' })
+  await classOn('2026-03-06T10:00Z', {}, { status: 'cancelled' })
+  await classOn('2099-03-01T10:00Z')
+  expect(await seen()).toBeNull()
+  await classOn('2026-03-01T22:30Z')
+  expect(await seen()).toBe('2026-03-02')
+  await db.sql`insert into workout_logs (client_email, log_date) values (${trainee}, '2026-03-05')`
+  expect(await seen()).toBe('2026-03-05')
+  await db.sql`truncate studio_slots, workout_logs cascade`
+})
+
 test('the owner is notified of the same alert once in ten minutes, and the audit trail keeps every one', async () => {
   const raise = (event = 'rapid_access') =>
     db.as('server', async (sql) => {

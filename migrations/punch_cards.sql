@@ -51,12 +51,13 @@ grant execute on function correct_sessions(text, int, int) to signed_in;
 
 -- Every hour, the server charges the cards for the bookings of the next 24 hours.
 
-/* Returns the bookings to charge, also those of classes that began less than three hours ago. */
+/* Returns the bookings to charge, also those of classes that began less than three hours ago. Trainees who were moved up
+   within the last day before a class pay only once it has begun. */
 create or replace function due_punches() returns setof bigint
 language sql stable security definer set search_path = public, pg_temp as $$
   select b.id from studio_slots s join studio_bookings b on b.slot_id = s.id
   where s.slot_start between now() - interval '3 hours' and now() + interval '24 hours'
-    and b.status = 'booked' and not b.punched
+    and b.status = 'booked' and not b.punched and (s.slot_start <= now() or not b.pays_at_start)
   order by s.slot_start, b.id
 $$;
 

@@ -73,12 +73,13 @@ create table if not exists studio_coach_bookings (
   owner_email text not null,
   coach_email text not null,
   status      text not null default 'pending',       -- pending, approved, rejected
+  gave_way    boolean not null default false,        -- rejected only because another coach was approved
   created_at  timestamptz not null default now(),
   unique (slot_id, coach_email)
 );
 create index if not exists idx_coach_bookings_owner on studio_coach_bookings (owner_email);
 create index if not exists idx_coach_bookings_coach on studio_coach_bookings (coach_email);
-call private.people_write('studio_coach_bookings');
+call private.people_write('studio_coach_bookings', but => 'gave_way');
 
 /* Returns the studio where the caller trains, or null if it is closed. */
 create or replace function my_studio() returns text
@@ -132,16 +133,50 @@ end $$;
 create or replace trigger trg_studio_of_class before insert on studio_coach_bookings
   for each row execute function fn_studio_of_class();
 
+/* Returns the name under which people know a class. */
+create or replace function private.class_name(class studio_slots) returns text
+language sql stable as $$
+  select coalesce((select name from studio_class_types where id = class.class_type_id), nullif(class.title, ''), 'שיעור')
+$$;
+
 /* Rejects the other requests when one coach is approved, because a class has only one coach. */
 create or replace function private.settle_requests() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  update studio_coach_bookings set status = 'rejected' where slot_id = new.slot_id and id <> new.id and status <> 'rejected';
+  update studio_coach_bookings set status = 'rejected', gave_way = true
+  where slot_id = new.slot_id and id <> new.id and status <> 'rejected';
   return null;
 end $$;
 
 create or replace trigger trg_settle_requests after update of status on studio_coach_bookings
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.settle_requests();
+
+/* When an approved coach withdraws, or the studio's owner takes the approval back, the requests that were rejected for it wait
+   again. The owner is told of a withdrawal: the class may be without a coach, and the members come. */
+create or replace function private.reopen_requests() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  class studio_slots;
+begin
+  select * into class from studio_slots where id = old.slot_id and slot_start > now() and status <> 'cancelled'
+  for no key update;
+  if not found or exists (select from studio_coach_bookings where slot_id = class.id and status = 'approved') then
+    return null;
+  end if;
+  update studio_coach_bookings set status = 'pending', gave_way = false where slot_id = class.id and gave_way;
+  if tg_op = 'DELETE' and old.coach_email = caller_email() then
+    insert into coach_notifications (coach_email, client_email, client_name, data)
+    select old.owner_email, old.coach_email,
+      private.shown_name((select name from coaches where email = old.coach_email), old.coach_email), jsonb_build_object(
+        'kind', 'teacher_withdrew', 'slot_id', class.id, 'slot_start', class.slot_start, 'class', private.class_name(class));
+  end if;
+  return null;
+end $$;
+
+create or replace trigger trg_reopen_requests after update of status on studio_coach_bookings
+  for each row when (old.status = 'approved' and new.status <> 'approved') execute function private.reopen_requests();
+create or replace trigger trg_reopen_requests_after_delete after delete on studio_coach_bookings
+  for each row when (old.status = 'approved') execute function private.reopen_requests();
 
 -- Trainees can see who was approved to teach a class, but not who else asked.
 create policy scb_sel on studio_coach_bookings for select to signed_in using (

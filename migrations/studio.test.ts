@@ -101,6 +101,39 @@ test('approving one coach for a class rejects the other requests, even if two ar
   await db.sql`delete from studio_coach_bookings`
 })
 
+test('when an approved coach withdraws, the studio’s owner is told and the others’ requests wait again', async () => {
+  const [other, declined] = ['second-coach@example.test', 'declined@example.test']
+  const ask = (...people: string[]) =>
+    db.sql`insert into studio_coach_bookings ${db.sql(people.map((coach_email) => ({ slot_id: 900, owner_email: coach, coach_email })))}`
+  const decide = (who: string, status: string) =>
+    db.as(coach, (sql) => sql`update studio_coach_bookings set status = ${status} where coach_email = ${who}`)
+  const states = async () =>
+    Object.fromEntries(await db.sql`select coach_email, status from studio_coach_bookings`.values())
+  const withdraw = () =>
+    db.as(studioCoach, (sql) => sql`delete from studio_coach_bookings where coach_email = ${studioCoach}`)
+  const notices = () => db.as(coach, (sql) => sql`select client_email, data from bell_notices()`)
+
+  await ask(studioCoach, other, declined)
+  await decide(declined, 'rejected')
+  await decide(studioCoach, 'approved')
+  await withdraw()
+  expect(await states()).toEqual({ [other]: 'pending', [declined]: 'rejected' })
+  const notice = { kind: 'teacher_withdrew', slot_id: 900, class: 'שיעור', is_waiting: true }
+  expect(await notices()).toEqual([{ client_email: studioCoach, data: expect.objectContaining(notice) }])
+  await decide(other, 'approved')
+  expect((await notices())[0]!.data.is_waiting).toBe(false)
+
+  // Another coach takes over, and the owner takes that back. Nobody needs to be told.
+  await ask(studioCoach)
+  await decide(studioCoach, 'approved')
+  expect(await states()).toMatchObject({ [studioCoach]: 'approved', [other]: 'rejected' })
+  await decide(studioCoach, 'rejected')
+  expect(await states()).toEqual({ [studioCoach]: 'rejected', [other]: 'pending', [declined]: 'rejected' })
+  await withdraw()
+  expect(await notices()).toHaveLength(1)
+  await db.sql`truncate studio_coach_bookings, coach_notifications`
+})
+
 test('a studio’s owner sees how many requests wait: for packages, and for classes that haven’t begun', async () => {
   const begun = await db.sql`insert into studio_slots ${db.sql([
     { owner_email: coach, slot_start: '2026-01-01', status: 'scheduled' },

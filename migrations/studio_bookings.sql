@@ -17,7 +17,10 @@ create table if not exists studio_bookings (
   created_at   timestamptz not null default now(),
   cancelled_at timestamptz,
   -- Set while a trainee who was moved up from the waiting list hasn't been notified.
-  moved_up     boolean not null default false
+  moved_up     boolean not null default false,
+  -- Moved up when cancelling already cost a session. So it is charged only once the class begins: until then, the trainee, who
+  -- may have been asleep, cancels for free.
+  pays_at_start boolean not null default false
 );
 create index if not exists idx_bookings_owner on studio_bookings (owner_email, slot_id);
 create index if not exists idx_bookings_client on studio_bookings (client_email);
@@ -26,7 +29,7 @@ create index if not exists idx_bookings_slot on studio_bookings (slot_id);
 create unique index if not exists uq_booking_place
   on studio_bookings (slot_id, client_email) where status <> 'cancelled';
 create index if not exists idx_bookings_moved_up on studio_bookings (id) where moved_up;
-call private.people_write('studio_bookings', but => 'moved_up');
+call private.people_write('studio_bookings', but => 'moved_up,pays_at_start');
 
 create table if not exists studio_waitlist (
   id           bigint generated always as identity primary key,
@@ -147,6 +150,14 @@ begin
   update studio_slots set booked_count = private.taken_places(p_class) where id = p_class;
 end $$;
 
+/* Names a class and its time: "יוגה · יום רביעי, 23.12, 18:15". */
+create or replace function private.class_and_time(class studio_slots) returns text
+language sql stable set timezone = 'Asia/Jerusalem' as $$
+  select format('%s · יום %s, %s', private.class_name(class),
+    (array['ראשון', 'שני', 'שלישי', 'רביעי', 'חמישי', 'שישי', 'שבת'])[extract(dow from class.slot_start) + 1],
+    to_char(class.slot_start, 'FMDD.FMMM, HH24:MI'))
+$$;
+
 /* Gives free places to the people on the waiting list, first come, first served. Skips those who are frozen or have no
    session left, but they keep their position. */
 create or replace procedure private.fn_studio_promote_waitlist(p_class bigint)
@@ -154,6 +165,8 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   class   studio_slots;
   waiting text;
+  is_paid boolean;
+  is_late boolean;
 begin
   select * into class from studio_slots where id = p_class for no key update;
   class.visible := true; -- a hidden class is filled too
@@ -168,11 +181,15 @@ begin
     delete from studio_waitlist where slot_id = class.id and client_email = waiting;
     continue when not found; -- they have just left the list, or have a place
 
-    insert into studio_bookings (slot_id, owner_email, client_email, punched, moved_up)
-    values (class.id, class.owner_email, waiting, private.is_paid(class.id, waiting), true);
+    is_paid := private.is_paid(class.id, waiting);
+    is_late := not is_paid and class.slot_start < now() + interval '24 hours';
+    insert into studio_bookings (slot_id, owner_email, client_email, punched, moved_up, pays_at_start)
+    values (class.id, class.owner_email, waiting, is_paid, true, is_late);
     -- Sent in the trainee's chat with their own coach, because that is the only one they see.
     insert into messages (coach_email, client_email, sender_email, is_automatic, content)
-    select coach, waiting, coach, true, '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪'
+    select coach, waiting, coach, true, concat_ws(E'\n',
+      '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪', private.class_and_time(class),
+      case when is_late then 'לא מגיע? אפשר לבטל באפליקציה עד תחילת השיעור, והאימון יישאר בכרטיסייה.' end)
     from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) own;
   end loop;
 end $$;
@@ -267,12 +284,13 @@ end $$;
 grant execute on function delete_class(bigint) to signed_in;
 
 /* Returns the trainees who were moved up from a waiting list and haven't been notified yet. Returns each only once. */
+drop function if exists claim_moved_up();
 create or replace function claim_moved_up()
-returns table (booking_id bigint, client_email text, slot_start timestamptz, class text)
+returns table (booking_id bigint, client_email text, slot_start timestamptz, class text, pays_at_start boolean)
 language sql security definer set search_path = public, pg_temp as $$
-  with told as (update studio_bookings set moved_up = false where moved_up returning id, slot_id, client_email, status)
-  select told.id, told.client_email, s.slot_start, coalesce(t.name, nullif(s.title, ''), 'שיעור')
-  from told join studio_slots s on s.id = told.slot_id left join studio_class_types t on t.id = s.class_type_id
+  with told as (update studio_bookings set moved_up = false where moved_up returning *)
+  select told.id, told.client_email, s.slot_start, private.class_name(s), told.pays_at_start
+  from told join studio_slots s on s.id = told.slot_id
   where told.status <> 'cancelled' and s.slot_start > now()
 $$;
 grant execute on function claim_moved_up() to server;

@@ -147,9 +147,69 @@ test('a free place goes to whoever has waited longest and can take it; the other
       coach_email: otherCoach, // the trainee's own coach, whose chat they see
       client_email: third,
       sender_email: otherCoach,
-      content: '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪',
+      content: expect.stringMatching(
+        /^🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪\nשיעור · יום \S+, \d+\.\d+, \d\d:\d\d$/,
+      ),
     },
   ])
+})
+
+test('the message about a free place names the class and its time in Israel', async () => {
+  const [type] =
+    await db.sql`insert into studio_class_types ${db.sql({ owner_email: coach, name: 'יוגה' })} returning id`
+  const slot = await newClass(1, '2 days', { class_type_id: type!.id, title: 'שם ישן' })
+  await book(trainee, slot)
+  await wait(slot, first)
+  await db.sql`update studio_slots set slot_start = '2099-01-02T22:30Z' where id = ${slot}`
+  await cancel(trainee, slot)
+  const [message] = await db.sql`select content from messages`
+  expect(message!.content.split('\n')[1]).toBe('יוגה · יום שבת, 3.1, 00:30')
+})
+
+test('whoever is moved up within a day of the class pays when it begins, and until then cancels for free', async () => {
+  const punch = () => db.as('server', (sql) => sql`select punch_booking(id) from due_punches() id`)
+  const left = async (who: string) =>
+    (await db.sql`select sessions_remaining as left from clients where email = ${who}`)[0]!.left
+  const movedUp = async (start: string) => {
+    const slot = await newClass(1, start)
+    await book(trainee, slot)
+    await wait(slot, first)
+    await cancel(trainee, slot)
+    expect(await seats(slot)).toEqual([first])
+    return slot
+  }
+  const late = await movedUp('12 minutes')
+  const [told] = await db.sql`select content from messages`
+  expect(told!.content).toMatch(/לבטל באפליקציה עד תחילת השיעור/)
+  expect(await db.as('server', (sql) => sql`select pays_at_start from claim_moved_up()`)).toEqual([
+    { pays_at_start: true },
+  ])
+  await punch()
+  await cancel(first, late)
+  expect(await left(first)).toBe(10)
+  await book(first, late) // by themselves: as everybody
+  await punch()
+  expect(await left(first)).toBe(9)
+  await cancel(first, late)
+  await book(trainee, late)
+  await wait(late, first)
+  await cancel(trainee, late)
+  expect(await seats(late)).toEqual([first]) // a class that was paid once isn't paid again
+  await db.sql`update studio_slots set slot_start = now() - interval '1 minute' where id = ${late}`
+  await punch()
+  expect(await left(first)).toBe(9)
+
+  const attended = await movedUp('23 hours')
+  await punch()
+  expect(await left(first)).toBe(9)
+  await db.sql`update studio_slots set slot_start = now() - interval '1 minute' where id = ${attended}`
+  await punch()
+  expect(await left(first)).toBe(8)
+
+  const early = await movedUp('25 hours')
+  await db.sql`update studio_slots set slot_start = slot_start - interval '2 hours' where id = ${early}`
+  await punch()
+  expect(await left(first)).toBe(7)
 })
 
 test('a trainee who was moved up is notified once, even by two parallel runs', async () => {

@@ -1071,6 +1071,7 @@ export interface Tables {
       created_at: string
       cancelled_at: string | null
       moved_up: boolean
+      pays_at_start: boolean
     }
     needed: 'slot_id' | 'owner_email' | 'client_email'
   }
@@ -1094,6 +1095,7 @@ export interface Tables {
       owner_email: string
       coach_email: string
       status: string
+      gave_way: boolean
       created_at: string
     }
     needed: 'slot_id' | 'owner_email' | 'coach_email'
@@ -1515,6 +1517,7 @@ export interface Procedures {
       client_email: string | null
       slot_start: string | null
       class: string | null
+      pays_at_start: boolean | null
     }[]
   }
   claim_replies: {
