@@ -112,16 +112,20 @@ export interface Template {
 }
 
 /**
- * Returns the template's classes that are missing from a week, ready to be stored. `present` must include past, hidden
- * and deleted classes, so that they aren't created again.
+ * Returns the template's classes that are missing from a week, ready to be stored. `present` must include hidden and
+ * deleted classes, so that they aren't created again. Days that are over get none: nobody taught them, but they would
+ * count as hours of work.
  */
 export function missingClasses(
   sunday: string,
   { rows, types, coaches }: Template,
   present: readonly Dated[],
+  now: Moment = new Date(),
 ) {
   const keys = new Set(present.filter(({ recurring_id }) => recurring_id).map(recurringSlotKey))
+  const today = studioDay(now)
   return rows
+    .filter(({ weekday }) => addDays(sunday, weekday) >= today)
     .map((row) => {
       const type = types.find(({ id }) => id === row.class_type_id)
       const start = studioMoment(addDays(sunday, row.weekday), row.start_time || '08:00')

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { atNoon } from '../../../../domain/calendar.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
-import { daysOfWeek, studioDay, studioTime } from '../../../../domain/studio/week.ts'
+import { daysOfWeek, studioDay, studioTime, weekStartOf } from '../../../../domain/studio/week.ts'
 import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
 import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
 import { untilShown } from '../../../ui/draw.ts'
@@ -26,6 +26,7 @@ import {
   shownDay,
   shownWeek,
   thisWeek,
+  type Week,
   week,
 } from './week.ts'
 
@@ -66,13 +67,16 @@ function weekHead(days: readonly string[]): TemplateResult {
     </div>`
 }
 
+/** The template creates no classes in a week that is over. */
+const isOver = ({ sunday }: Week): boolean => sunday < weekStartOf()
+
 /** Renders notes above the calendar: what failed to load, what is missing, and if next week isn't open for booking. */
 function notes(): unknown {
   const read = week.of(shownWeek())
   const missing = week.missing(shownWeek())
   return [
     missing.length ? partFailed(openWeek, missing) : nothing,
-    read?.types && !read.classes.length && !read.coming
+    read?.types && !read.classes.length && !read.coming && !read.nextIsClosed && !isOver(shownWeek())
       ? html`
         <p class="note">
           <span class="grow">אין שיעורים עדיין. התבנית השבועית יוצרת אותם בכל שבוע מחדש.</span>
