@@ -2,7 +2,7 @@
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
-import { studioMoment, weekStartOf } from '../domain/studio/week.ts'
+import { studioDay, studioMoment, weekStartOf } from '../domain/studio/week.ts'
 import { addClass, addWeeklyClass } from './classes.ts'
 import { at, minutesAgo } from './moments.ts'
 import { expect, hang, loseAnswer, notice, openTrainee, retry, secondTab, test, unfold } from './road.ts'
@@ -86,13 +86,16 @@ test('at the end of the week, the first class of the next week is as close', asy
 test('a late answer never shows under the dates of another week', async ({ panelOf, sql }) => {
   await begin(sql)
   await addClass(sql, at(-7, '12:00'), { people: ['noam@example.test'] })
-  for (const weekday of [0, 3, 6]) await addWeeklyClass(sql, weekday, '12:30')
+  const weekdays = [0, 3, 6]
+  for (const weekday of weekdays) await addWeeklyClass(sql, weekday, '12:30')
+  // Days that are over get no class from the template.
+  const inThisWeek = 1 + weekdays.filter((weekday) => addDays(weekStartOf(), weekday) >= studioDay()).length
   const page = await panelOf('studio-owner')
   const answer = page.waitForResponse(/studio_bookings\/select/)
   await openStudio(page)
   // The request asks only for the bookings of the shown week, not for all since the studio opened.
   expect(await (await answer).json()).toHaveLength(4)
-  await expect(slots(page)).toHaveCount(4)
+  await expect(slots(page)).toHaveCount(inThisWeek)
   const mend = await hang(page, 'studio_slots/select')
   await page.getByRole('button', { name: 'שבוע הבא' }).click()
   await page.getByRole('button', { name: 'שבוע הבא' }).click()
@@ -100,10 +103,12 @@ test('a late answer never shows under the dates of another week', async ({ panel
   mend()
   await expect(slots(page)).toHaveCount(3)
   await page.getByRole('button', { name: 'היום' }).click()
-  await expect(slots(page)).toHaveCount(4)
+  await expect(slots(page)).toHaveCount(inThisWeek)
+  await page.getByRole('button', { name: 'שבוע קודם' }).click()
+  await expect(slots(page)).toHaveCount(1)
   const [made] =
     await sql`select count(*)::int, count(distinct (recurring_id, (slot_start at time zone 'Asia/Jerusalem')::date))::int as days
-    from studio_slots where slot_start >= ${studioMoment(weekStartOf())} and recurring_id is not null`
+    from studio_slots where recurring_id is not null`
   expect(made!.count).toBe(made!.days)
 })
 
@@ -227,6 +232,20 @@ test('the owner adds a class type and a weekly class, and deleting a class names
     await sql`select from studio_bookings b join studio_slots s on s.id = slot_id
     where title = 'יוגה' and b.status <> 'cancelled'`,
   ).toHaveLength(0)
+
+  // No class shows him now, and he trains with another coach. The owner can still return his workout.
+  const noam = () => sql`select sessions_remaining as holds from clients where email = 'noam@example.test'`
+  const [{ holds } = { holds: 0 }] = await noam()
+  await page.getByRole('tab', { name: 'חבילות' }).click()
+  await unfold(page, 'כרטיסיות החברים')
+  await page.getByRole('button', { name: 'תיקון יתרה: נועם פרץ' }).click()
+  await page
+    .getByRole('dialog')
+    .getByRole('textbox')
+    .fill(`${holds + 1}`)
+  await page.getByRole('button', { name: 'עדכן', exact: true }).click()
+  await notice(page, 'הכרטיסייה עודכנה')
+  expect(await noam()).toEqual([{ holds: holds + 1 }])
   await page.reload()
   await openStudio(page)
   await expect(slots(page).first()).toBeVisible()

@@ -44,6 +44,10 @@ export function personOf(email: string): Person {
 
 export const studioPersonName = (email: string): string => personOf(email).name?.trim() || localPart(email)
 
+/** Returns the members by name. Empty until they have loaded. */
+export const membersByName = (): string[] =>
+  [...people.keys()].sort((a, b) => studioPersonName(a).localeCompare(studioPersonName(b), 'he'))
+
 /** Whether the person is a member of this studio. False until the members have loaded. */
 export const isMember = (email: string): boolean => people.has(email)
 

@@ -9,13 +9,14 @@ import { calendarView, showNextClass } from './calendar/view.ts'
 import { openWeek } from './calendar/week.ts'
 import { coachesView, loadCoachesTab } from './coaches/coaches.ts'
 import { openScreen } from './open-screen.ts'
+import { membersView } from './packages/members.ts'
 import { loadStudioPackages, packagesView } from './packages/packages.ts'
 import { studio, studioCoaches, studioRow, waitingOrders } from './studio.ts'
 import './studio.css'
 
 const calendar = { view: calendarView, load: openWeek }
 const coaches = { view: coachesView, load: loadCoachesTab }
-const packages = { view: packagesView, load: loadStudioPackages }
+const packages = { view: () => [packagesView(), membersView()], load: loadStudioPackages }
 
 let tab: { view(): unknown; load(): unknown } = calendar
 

@@ -2,24 +2,22 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
-import { counted } from '../../../../domain/numbers.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
-import { succeeded } from '../../../rows/answers.ts'
-import { askNumber } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { selectClient } from '../../select-client.ts'
-import { changeTrainee, panel } from '../../state.ts'
+import { panel } from '../../state.ts'
 import { mayLeaveStudio, placesOf } from '../../trainee/profile/studio.ts'
+import { correctBalance } from '../balance.ts'
 import { openAssignPackage } from '../packages/assign.ts'
-import { isMember, isMine, loadStudioPeople, personOf, studioPersonName, updatePeople } from '../people.ts'
+import { isMember, isMine, loadStudioPeople, personOf, studioPersonName } from '../people.ts'
 import { whatsAppNumber } from './person.ts'
 
 interface Contact {
@@ -126,7 +124,7 @@ function balance(email: string): TemplateResult {
         🎫 ${holds === 1 ? html`נשאר <b>אימון אחד</b>` : html`נשארו <b class="num">${holds ?? 0}</b> אימונים`}
         ${isFrozen(frozen_until, studioDay()) ? html`<small class="tone cold">· ❄️ מוקפא עד ${date(frozen_until!)}</small>` : nothing}
       </span>
-      <button class="button" @click=${press(() => correct(email))}>תיקון יתרה</button>
+      <button class="button" @click=${press(() => correctBalance(email))}>תיקון יתרה</button>
     </p>`
 }
 
@@ -159,18 +157,6 @@ async function removeMember(email: string): Promise<boolean> {
   await loadStudioPeople()
   toast(data ? `${name} הוצא מהסטודיו ✓` : 'המתאמן כבר לא בסטודיו')
   return true
-}
-
-async function correct(email: string): Promise<void> {
-  const holds = personOf(email).sessions_remaining ?? 0
-  const question = `כמה אימונים נשארו בכרטיסייה של ${studioPersonName(email)}?`
-  const wanted = await askNumber(question, { value: holds, whole: true, min: 0, step: 1, yes: 'עדכן' })
-  if (wanted === null || wanted === holds) return
-  const answer = await sb.rpc('correct_sessions', { p_client: email, p_shown: holds, p_holds: wanted })
-  if (!succeeded(answer)) return void loadStudioPeople() // the card may have changed
-  updatePeople([{ ...personOf(email), email, sessions_remaining: wanted }])
-  changeTrainee(email, { sessions_remaining: wanted })
-  toast(`הכרטיסייה עודכנה: ${counted(wanted, 'נשאר אימון אחד', 'אימונים נשארו')}`)
 }
 
 async function openCard({ email, leave }: Contact, close: () => Promise<void>): Promise<void> {

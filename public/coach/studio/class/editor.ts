@@ -214,7 +214,9 @@ async function deleteStudioSlot(of: Opened): Promise<void> {
   const question = [
     'למחוק את השיעור לשבוע הזה? השיבוצים יבוטלו. (התבנית השבועית נשארת)',
     one.bookings.length ? `משובצים: ${names(one.bookings)}. לא נשלחת הודעה.` : '',
-    paid.length ? `האימון כבר ירד מהכרטיסייה ולא יוחזר: ${names(paid)}.` : '',
+    paid.length
+      ? `האימון כבר ירד מהכרטיסייה ולא יוחזר: ${names(paid)}. אפשר להחזיר אותו ב"חבילות", תחת "כרטיסיות החברים".`
+      : '',
   ]
   if (!(await ask(question.filter(Boolean).join('\n'), { yes: 'מחק', no: 'השאר', danger: true }))) return
   const answer = await sb.rpc('delete_class', { p_slot: of.id })

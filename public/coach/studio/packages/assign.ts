@@ -1,5 +1,5 @@
 /** The sheet that gives a trainee a package from the catalogue, without an order from the trainee. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../../domain/numbers.ts'
 import { packageSize } from '../../../../domain/studio/packages.ts'
 import { sumText } from '../../../../domain/sums.ts'
@@ -19,7 +19,8 @@ import { money } from '../../money.ts'
 import { storedElsewhere } from '../../profile-form.ts'
 import { panel } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
-import { isMine, loadStudioPeople, personOf, studioPersonName, updatePeople } from '../people.ts'
+import { correctBalance } from '../balance.ts'
+import { isMember, isMine, loadStudioPeople, personOf, studioPersonName, updatePeople } from '../people.ts'
 import { askIfPaid, isCharged, type Package } from './packages.ts'
 
 export async function openAssignPackage(email: string): Promise<void> {
@@ -29,15 +30,26 @@ export async function openAssignPackage(email: string): Promise<void> {
     loadStudioPeople(), // for the current balance
   ])
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  if (!packages.length) return toast('קודם הגדר חבילות בקטלוג 🎟️', 'err')
+  const none = 'קודם הגדר חבילות בקטלוג 🎟️'
+  // The window is also where the owner corrects the punch card of members who have no trainee card here.
+  if (!packages.length && (isMine(email) || !isMember(email))) return toast(none, 'err')
+  const sheet = openSheet({ title: `🎟️ חבילה ל-${studioPersonName(email)}` }, () => [
+    holdings(email),
+    html`<p class="quiet">${packages.length ? 'חבילת אימונים תתווסף לכרטיסייה · חבילת ליווי תאריך את תקופת הליווי.' : none}</p>`,
+    html`<ul class="list">${packages.map((one) => row(email, one, () => assignPackage(sheet, email, one)))}</ul>`,
+  ])
+}
+
+/** Renders what the person has now. */
+function holdings(email: string): TemplateResult {
   const { sessions_remaining, coaching_end } = personOf(email)
   const balance =
     sessions_remaining === undefined ? '—' : counted(sessions_remaining ?? 0, 'אימון אחד', 'אימונים')
-  const holds = `כרטיסייה: ${balance} · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}`
-  const sheet = openSheet({ title: `🎟️ חבילה ל-${studioPersonName(email)}`, note: holds }, () => [
-    html`<p class="quiet">חבילת אימונים תתווסף לכרטיסייה · חבילת ליווי תאריך את תקופת הליווי.</p>`,
-    html`<ul class="list">${packages.map((one) => row(email, one, () => assignPackage(sheet, email, one)))}</ul>`,
-  ])
+  return html`
+    <p class="row">
+      <span class="grow">כרטיסייה: ${balance} · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}</span>
+      ${isMember(email) ? html`<button class="button" @click=${press(() => correctBalance(email))}>תיקון יתרה</button>` : nothing}
+    </p>`
 }
 
 /** Renders a package. Coaching periods are only for the owner's own trainees, because others have another coach. */
