@@ -52,6 +52,10 @@ export function coachText(email: string): string {
   return `${hasLeft ? 'לשעבר: ' : ''}${localPart(email)}`
 }
 
+/** Returns who usually teaches this type of class. If that coach has left the studio, or there is none, it's the owner. */
+export const usualCoach = ({ default_coach_email: usual }: { default_coach_email: string | null }): string =>
+  studioCoaches.of(studio)?.some(({ coach_email }) => coach_email === usual) ? usual! : panel.coachEmail
+
 interface CoachField {
   value: string | null
   change(email: string | null): void

@@ -14,7 +14,7 @@ import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { openWeek, shownWeek, week } from '../calendar/week.ts'
 import type { ClassType } from '../classes.ts'
-import { coachField } from '../studio.ts'
+import { coachField, usualCoach } from '../studio.ts'
 import './template.css'
 import { openClassTypesManager } from './types.ts'
 
@@ -54,7 +54,10 @@ function view(form: Form, types: readonly ClassType[], close: () => Promise<void
         label: 'סוג שיעור',
         value: form.type.id,
         choices: types.map(({ id, name }) => [id, name] as const),
-        change: (id) => update(form, { type: types.find((type) => type.id === id)! }),
+        change: (id) => {
+          const type = types.find((type) => type.id === id)!
+          update(form, { type, coach: usualCoach(type) })
+        },
       })}</div>
       ${timeField({ label: 'שעה', ...bindChange(form, 'time') })}
       ${numberField({ label: 'תפוסה', placeholder: 'תפוסה', whole: true, min: 1, ...bindInput(form, 'seats') })}

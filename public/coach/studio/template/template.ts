@@ -10,6 +10,7 @@ import { reading, together } from '../../../rows/reading.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { weekdays } from '../../../ui/dates.ts'
+import { update } from '../../../ui/draw.ts'
 import { bindChange, bindInput, numberField, selectField, timeField } from '../../../ui/field.ts'
 import { closeIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
@@ -76,8 +77,9 @@ function addForm(form: Form, types: readonly ClassType[]): TemplateResult {
       <div class="whole">${selectField({
         label: 'סוג שיעור',
         choices: types.map(({ id, name }) => [id, name] as const),
-        ...bindChange(form, 'type'),
         value: chosenType(form, types)?.id,
+        // The coach chosen for another kind of class may not teach this one.
+        change: (type) => update(form, { type, coach: null }),
       })}</div>
       ${selectField({
         label: 'יום',
