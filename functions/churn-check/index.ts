@@ -104,8 +104,8 @@ async function declaredOf(sb: Call['sb'], email: string): Promise<string> {
 }
 
 /**
- * Whether the trainee has logged something in the last days, or has just joined or come back from a freeze. Opening the
- * app isn't enough: otherwise, somebody who only looks in once a week would be reported again each time.
+ * Whether the trainee has logged something or come to a class in the last days, or has just joined or come back from a
+ * freeze. Opening the app isn't enough: otherwise, somebody who only looks in once a week would be reported again each time.
  */
 function isBack({ active_since, workout, food, weigh_in }: Signs): boolean {
   return [active_since, workout, food, weigh_in].some((when) => daysSince(when) < 4)
@@ -114,10 +114,12 @@ function isBack({ active_since, workout, food, weigh_in }: Signs): boolean {
 function silenceOf(signs: Signs) {
   const tenure = daysSince(signs.active_since)
   const message = daysSince(signs.message_at)
+  const workout = daysSince(signs.workout)
   return {
     tenure,
-    seen: signs.last_seen ? daysSince(signs.last_seen) : tenure,
-    workout: daysSince(signs.workout),
+    // Members of a studio may come to its classes without opening the app.
+    seen: Math.min(signs.last_seen ? daysSince(signs.last_seen) : tenure, workout),
+    workout,
     tracking: Math.min(daysSince(signs.food), daysSince(signs.weigh_in)),
     unanswered: signs.message_by === signs.coach_email && message < MESSAGE_DAYS ? message : NEVER,
   }
