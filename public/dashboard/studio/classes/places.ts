@@ -3,6 +3,7 @@
  * moment, so the database decides. After each answer, even an error, the classes reload.
  */
 import type { Failure } from '../../../../backend/client/client.ts'
+import { isPunchedSoon } from '../../../../domain/studio/cancelling.ts'
 import { sb } from '../../../backend.ts'
 import { isByRules, isThereAlready } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
@@ -15,10 +16,14 @@ import { type Booking, type Classes, classes, hasWorkoutFor, type Slot } from '.
 
 export async function studioBook(today: Today, slot: Slot, coach: string | null): Promise<void> {
   const booking = { ...ownRow(slot), coach_email: coach }
+  const isPaid = classes.of(today)?.paid.includes(slot.id)
   const { error } = await once(sb.from('studio_bookings').insert(booking))
   await show(today)
   if (error) return toast(words(error, 'כבר שובצת לשעה', 'שגיאה בשיבוץ'), 'err', { seconds: 4 })
-  toast('שובצת ✓ · האימון יינוקב 24 שעות לפני', 'ok', { seconds: 4 })
+  const punch = isPaid
+    ? 'האימון כבר ירד מהכרטיסייה'
+    : `האימון יינוקב ${isPunchedSoon(slot.slot_start) ? 'תוך שעה' : '24 שעות לפני'}`
+  toast(`שובצת ✓ · ${punch}`, 'ok', { seconds: 4 })
   void syncCalendar()
 }
 
