@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { covers, heldIn, speaksOf } from './avoided-foods.ts'
+import { covers, heldIn, speaksOf, unknownWords, usualWords } from './avoided-foods.ts'
+import { rowFood } from './foods.ts'
 
 /** Names that surely hold it; that may hold it; that don't. */
 test.each([
@@ -63,6 +64,21 @@ test.each([
   ['בשר אדום', 'בקר טחון, אנטריקוט, קבב כבש, המבורגר', 'קציצות', 'חזה עוף, המבורגר הודו'],
   ["קוטג'", 'קוטג׳ 5%, סלט עם קוטג׳', '', 'גבינה לבנה, יוגורט'],
   ['עגבניות', 'עגבנייה, עגבניות שרי, פסטה ברוטב עגבניות', '', 'מלפפון, קטניות'],
+  // "Vegan" and "without" speak of their own part of the dish.
+  ['ביצים', 'חביתה עם גבינה טבעונית, חביתה ולחם טבעוני', '', 'מיונז טבעוני, מקושקשת טופו, תחליף ביצה'],
+  ['דגים', 'סלמון בשמנת צמחית, פיש אנד צ׳יפס, סלמונים', '', 'קארי צמחי עם אורז'],
+  [
+    'גלוטן',
+    'שניצל עוף עם לחם ללא גלוטן, ביסלי, אצבעות דג, מעמול',
+    '',
+    'פסטה עם עגבניות ללא גלוטן, לחם (ללא גלוטן), פנקייק מקמח כוסמת, פריכיות תירס',
+  ],
+  [
+    'טבעוני',
+    'צ׳יזבורגר, אבקת גיינר, פודינג אורז, קולגן',
+    '',
+    'תחליף חלב, תחליף בשר, שווארמה סייטן, גלידת וניל צמחית, סלט פירות',
+  ],
   ['דגים חוץ מטונה', 'סלמון בתנור', '', 'טונה במים, סלט טונה'],
 ])('%s', (word, surely, maybe, not) => {
   const wrong = [surely, maybe, not].flatMap((names, i) =>
@@ -72,6 +88,25 @@ test.each([
       .filter((name) => heldIn(name, [word]) !== ['surely', 'maybe', null][i]),
   )
   expect(wrong).toEqual([])
+})
+
+test.each([
+  ['בטנים', 'בוטנים'],
+  ['אגוזים מכל הסוגים', 'אגוזים'],
+  ['מוצרים חלביים', 'חלב'],
+  ['אגוזים (כולל בוטנים)', 'אגוזים, בוטנים'],
+  ['ביצים ומוצריהן', 'ביצים'],
+  ['כל מוצר מן החי', 'מוצרים מן החי'],
+  ['דגנים', 'דגנים'],
+  // Kept kosher
+  ['בשר וחלב ביחד', ''],
+])('%s means %s', (written, words) => {
+  expect(usualWords(written).join(', ')).toBe(words)
+})
+
+test('words behind which no food is known are named, so that nobody relies on them', () => {
+  const foods = [rowFood({ id: 1, name: 'תות שדה', calories: 30, protein: 1, carbs: 6, fat: 0 })]
+  expect(unknownWords(['אגוזים', 'תותים', 'כספית'], foods)).toEqual(['כספית'])
 })
 
 test('a wider word covers a narrower one, and a text speaks of a word only by its name', () => {

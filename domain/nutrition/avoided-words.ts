@@ -15,13 +15,18 @@ import {
 import type { Foods } from './foods.ts'
 
 /** An allergy, with the food after it: "אלרגיה קשה לאגוזים", "רגישות: חלב". */
-const ALLERGY = /(?<!\p{L})[והשמ]?(?:אלרגי\p{L}*|אלרגנים|רגיש\p{L}*|אי[- ]סבילות)/gu
+const ALLERGY =
+  /(?<!\p{L})[והשמל]?(?:אלרגי\p{L}*(?:\/\p{L}+)?|אלרגן|אלרגנים|אנפילק\p{L}*|אפיפן|מגיב\p{L}* (?:רע|קשה)|רגיש\p{L}*|אי[- ]סבילות)/gu
 
 /** Words for a whole diet, or an illness that needs one. */
-const DIET = /(?<!\p{L})[והשכ]?(טבעוני\p{L}*|טבעונות|צמחוני\p{L}*|צמחונות|צליאק|g6pd)(?!\p{L})/giu
+const DIET =
+  /(?<!\p{L})(?:[והשכ]|(?<=(?:הפ\p{L}+|עבר\p{L}*|נהי\p{L}+) )ל)?(טבעוני\p{L}*|טבעונות|צמחוני\p{L}*|צמחונות|צליאק\p{L}*|gluten[- ]free|g6pd)(?!\p{L})/giu
 
 const FORBIDDEN =
-  /(?<!\p{L})[ושכ]{0,2}(?:בלי|ללא|לא אוכל\p{L}*|לא אוהב\p{L}*|לא נוגע\p{L}*|לא סובל\p{L}*|לא רוצ\p{L}*|לא יכול\p{L}* לאכול|שונא\p{L}*|נמנע\p{L}*|להימנע|הכו?ל (?:חוץ|מלבד|למעט)|אסור\p{L}*(?: ל(?:ו|ה|הם|הן|אישה|מתאמ\p{L}*))?(?: לאכול| לתת)?|(?:לא|אין) (?:לתת|לשים|להכניס)(?: ל[והי])?|(?:תוריד|להוריד|תוציא|להוציא|תסיר|להסיר|תעיף)\p{L}*(?= .*(?:מהתפריט|לגמרי|בכלל)))(?!\p{L})/gu
+  /(?<!\p{L})[ושכ]{0,2}(?:בלי|ללא|לא אוכל\p{L}*|לא אוהב\p{L}*|לא נוגע\p{L}*|לא תהי\p{L}*|לא יהי\p{L}*|לא סובל\p{L}*|לא רוצ\p{L}*|לא יכול\p{L}*(?: לאכול| לסבול)?|לא מוכנ?ן?\p{L}* (?:לגעת|לאכול)|לא מסתדר\p{L}* עם|לא מעכל\p{L}*(?: טוב)?|שונא\p{L}*|מתעב\p{L}*|נטול\p{L}*|(?:נ|להי|הי|תי)מנע\p{L}*|הכו?ל (?:חוץ|מלבד|למעט)|אסור\p{L}*(?: ל(?:ו|ה|הם|הן|אישה|מתאמ\p{L}*))?(?: לאכול| לתת| שיהי\p{L}*)?|(?:(?:לא|אין) (?:לתת|לשים|להכניס)|אל ת(?:שי|כני|וסי|ית|ת)\p{L}*)(?: ל[והי])?|(?:תוריד|להוריד|תוציא|להוציא|תסיר|להסיר|תעיף)\p{L}*(?= .*(?:מהתפריט|לגמרי|בכלל|כל ה)))(?!\p{L})/gu
+
+/** "no fish" */
+const ENDS_FORBIDDEN = new RegExp(`${FORBIDDEN.source}\\s+\\S+\\s*$`, 'u')
 
 /** "no longer allergic", "the allergy has passed" */
 const NOT_SO = /(?<!\p{L})(?:אין|לא|בלי|ללא|אינ\p{L}{1,2})(?: \S+){0,2} *$/u
@@ -29,12 +34,12 @@ const HAS_PASSED = /(?<!\p{L})ה?(?:עברה|עבר|חלפה|חלף|נעלמה|�
 
 /** What concerns one meal, some days or an amount says nothing about the others. */
 const SOMETIMES =
-  /(?<!\p{L})(?:[בלמ]?(?:ה?ארוחת|ה?ארוחה|בוקר|צהריים|ערב|לילה|שישי|שבת)|לפני (?:ה?שינה|ה?אימון)|אחרי ה?אימון|ב(?:יום|ימי) \S+|היום|מחר|השבוע|כל יום|יותר|הרבה|מדי)(?!\p{L})/u
+  /(?<!\p{L})(?:[בלמ]?(?:ה?ארוחת|ה?ארוחה|בוקר|צהריים|ערב|לילה|שישי|שבת)|לפני (?:ה?שינה|ה?אימון)|אחרי ה?אימון|ב(?:יום|ימי) \S+|היום|מחר|השבוע|ב?יחד|בחלב|עם חלב|עם בשר|תוספת|כל יום|יותר|הרבה|מדי)(?!\p{L})/u
 const OF_A_MEAL = /(?:בוקר|צהריים|ערב|לילה|ביניים|ארוחה)[:\s]*$/u
 
 /** "a vegan yoghurt" is a food, and "a vegan dinner" a meal. Neither makes anybody vegan. */
 const IS_DISH =
-  /(?:^|\s)[הובל]?(?:\S*חלבון|אבקה|אבקת|ארוח[הת]|ארוחות|בוקר|צהריים|ערב|מנה|מנות|מתכון|מתכונים|תחליף|תחליפים|מוצר|מוצרים|חטיף|קינוח|יום|אופציי?ה|חלופ\p{L}+|בורגר|סושי|מעדן|רוטב)\s*$/u
+  /(?:^|\s)[הובל]?(?:\S*חלבון|אבקה|אבקת|ארוח[הת]|ארוחות|בוקר|צהריים|ערב|מנה|מנות|מתכון|מתכונים|תחליף|תחליפים|מוצר|מוצרים|חטיף|קינוח|יום|אופציי?ה|חלופ\p{L}+|בורגר|סושי|מעדן|רוטב|שייק|סלט|ממרח|מרק|כריך)\s*$/u
 
 const wordsOf = (text: string): string[] => text.split(/[\s:()"–—]+/).filter((word) => /\p{L}/u.test(word))
 
@@ -76,28 +81,40 @@ interface Forbidden {
   /** From allergies and diets. */
   strictly: string[]
   others: string[]
+  /** Of single foods: "bread without gluten". */
+  ofFoods: string[]
 }
 
 /** Reads what a request forbids. */
 export function forbiddenIn(request: string, foods: Foods): Forbidden {
   const strictly: string[] = []
   const others: string[] = []
+  const ofFoods: string[] = []
   for (const sentence of request.split(/[.;!?\n]/)) {
     /** The list to which the next part between commas may belong: "אלרגי לאגוזים, חלב וביצים". */
     let list: string[] | null = null
+    const known = strictly.length
     for (const part of sentence.split(',')) {
       const before = strictly.length + others.length
       const continued: string[] = list ? onlyAllergens(part, foods) : []
       list?.push(...continued)
       const now = allergiesIn(part, foods)
       strictly.push(...now, ...dietsIn(part))
-      const no = limitsIn(part, foods)
+      const no = limitsIn(part, foods, ofFoods)
       others.push(...no)
       if (strictly.length + others.length === before) list = null
       else if (!continued.length) list = now.length ? strictly : no.length ? others : null
     }
+    // "Replace the nuts, he's allergic"
+    if (strictly.length === known && isAllergic(sentence))
+      strictly.push(
+        ...[...sentence.matchAll(REMOVE)].flatMap(({ index, 0: said }) =>
+          foodsAtStart(sentence.slice(index + said.length), foods),
+        ),
+      )
   }
-  return { strictly: strictly.flatMap(usualWords), others: others.flatMap(usualWords) }
+  const usual = (words: readonly string[]) => words.flatMap(usualWords)
+  return { strictly: usual(strictly), others: usual(others), ofFoods: usual(ofFoods) }
 }
 
 function onlyAllergens(part: string, foods: Foods): string[] {
@@ -105,8 +122,16 @@ function onlyAllergens(part: string, foods: Foods): string[] {
   return found.every(isAllergen) && wordsOf(part).length === wordsOf(found.join(' ')).length ? found : []
 }
 
-/** What is between the allergy and its food: "to", or up to three other words, or a colon. */
-const TO = /^(?:[^:]*:|(?: \S+){0,3}? (?=ל\S))/u
+/** What is between the allergy and its food: "to", "from", or up to three other words, or a colon. */
+const TO = /^(?:[^:]*:|(?: \S+){0,3}? (?=ל\S)| בגלל| (?=מ\S))/u
+
+const REMOVE = /(?<!\p{L})(?:ת|ל?ה)(?:וריד|וציא|סיר|חליף|עיף)\p{L}*(?: ל[והי])?/gu
+
+const isAllergic = (sentence: string): boolean =>
+  !HAS_PASSED.test(sentence) &&
+  [...sentence.matchAll(ALLERGY)].some(
+    ({ index, 0: said }) => said.includes('אלרגי') && !NOT_SO.test(sentence.slice(0, index)),
+  )
 
 const allergiesIn = (part: string, foods: Foods): string[] =>
   HAS_PASSED.test(part)
@@ -125,17 +150,20 @@ const dietsIn = (part: string): string[] =>
     return isDish || NOT_SO.test(before) || HAS_PASSED.test(part) ? [] : diet!
   })
 
-const limitsIn = (part: string, foods: Foods): string[] =>
+const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
   [...part.matchAll(FORBIDDEN)].flatMap(({ index, 0: said }) => {
     const before = part.slice(0, index)
-    const after = part.slice(index + said.length)
+    // "Eats no meat and no fish"
+    const after = part.slice(index + said.length).replace(/ ולא (?=\S)/g, ' ו')
     if (SOMETIMES.test(after) || OF_A_MEAL.test(before)) return []
-    const [last = ''] = /\S+$/.exec(before.trim()) ?? []
+    const [last = ''] = /\S+$/.exec(before.replace(/ ה[וי]א? *$/, '').trim()) ?? []
     const found = foodsAtStart(after, foods)
-    // "Nuts are forbidden"
-    if (!found.length && /אסור/.test(said)) return foodsAtStart(last, foods)
-    // "Tuna without oil" is one food.
-    return namesFood(last, foods) ? found.filter(isAllergen) : found
+    // "Nuts are forbidden", "Fish he doesn't eat"
+    if (!found.length && /אסור|לא (?:אוכל|אוהב|נוגע)/.test(said)) return foodsAtStart(last, foods)
+    // In "no fish and no eggs", the fish isn't what comes without eggs.
+    if (!namesFood(last, foods) || ENDS_FORBIDDEN.test(before)) return found
+    ofFoods.push(...found.filter(isAllergen))
+    return []
   })
 
 interface Avoided {
@@ -156,11 +184,18 @@ export function avoidedAfter(
   foods: Foods,
   isWritten = false,
 ): Avoided {
-  const { strictly, others } = forbiddenIn(request, foods)
+  const { strictly, others, ofFoods } = forbiddenIn(request, foods)
   const said = (named ?? []).flatMap(usualWords)
-  const now = [...said, ...strictly, ...(said.length || isWritten ? [] : others)]
+  const now = [
+    ...said,
+    ...strictly,
+    ...(said.length || isWritten ? [] : others),
+    // "Add bread without gluten" forbids nothing else, unless the AI hasn't told what it understood.
+    ...(named || isWritten ? [] : ofFoods),
+  ]
   const isLifted = (word: string): boolean => {
-    if (!named || [...now, ...others].some((other) => covers(other, word) || other === word)) return false
+    if (!named || [...now, ...others, ...ofFoods].some((other) => covers(other, word) || other === word))
+      return false
     return speaksOf(request, word) || (isDiet(word) && said.length > 0 && heldIn(request, [word]) !== null)
   }
   const lifted = before.filter(isLifted)

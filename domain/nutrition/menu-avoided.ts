@@ -1,6 +1,7 @@
 /** Keeps what a trainee doesn't eat out of menus that the AI has built, and finds it in those that people write. */
 import { inOneLine } from '../prompt-data.ts'
-import { heldIn } from './avoided-foods.ts'
+import { heldIn, unknownWords } from './avoided-foods.ts'
+import type { Foods } from './foods.ts'
 import type { AnsweredOptions, Meal, MealItem } from './menu.ts'
 
 export interface Cleaned {
@@ -80,6 +81,9 @@ export function avoidedInMenu(plan: readonly Meal[], avoid: readonly string[]): 
   return found
 }
 
+/** The title of words that no known food has. */
+export const UNKNOWN = '⚠️ לא ידוע אילו מזונות זה כולל, בדוק אותם בעצמך'
+
 /** What a build has done about the avoided foods, for the message below it. `isOff`: the coach should look at it. */
 export function avoidedReport(
   {
@@ -89,8 +93,10 @@ export function avoidedReport(
     lifted,
   }: Omit<Cleaned, 'plan'> & { understood: { avoid: string[] }; lifted: string[] },
   plan: readonly Meal[],
+  foods: Foods,
 ): { lines: string[]; isOff: boolean } {
   const { avoid } = understood
+  const unknown = unknownWords(avoid, foods)
   const { surely, maybe } = avoidedInMenu(plan, avoid)
   const line = (title: string, names: Iterable<string>): string[] => {
     const list = [...names]
@@ -99,12 +105,13 @@ export function avoidedReport(
   return {
     lines: [
       ...line('🚫 מחוץ לתפריט', avoid),
+      ...line(UNKNOWN, unknown),
       ...line('הוסרו מהתפריט', removed),
       ...line('שוב מותר', lifted),
       ...line('⚠️ ארוחות שנשארו ריקות, השלם אותן', emptied),
       ...line('⚠️ יש בתפריט', surely.keys()),
       ...line('⚠️ בדוק את הרכיבים', maybe.keys()),
     ],
-    isOff: emptied.length > 0 || surely.size > 0 || maybe.size > 0,
+    isOff: unknown.length > 0 || emptied.length > 0 || surely.size > 0 || maybe.size > 0,
   }
 }

@@ -82,7 +82,7 @@ export async function buildMenu(
   const served = applyAgentAlternatives(plan, foods, avoid)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
-  const avoided = avoidedReport(read, whole)
+  const avoided = avoidedReport(read, whole, foods)
   return {
     plan: whole,
     understood,

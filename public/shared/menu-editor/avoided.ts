@@ -1,10 +1,11 @@
 /** Names what the trainee doesn't eat, and where the menu has it all the same. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { avoidedInMenu } from '../../../domain/nutrition/menu-avoided.ts'
+import { unknownWords } from '../../../domain/nutrition/avoided-foods.ts'
+import { avoidedInMenu, UNKNOWN } from '../../../domain/nutrition/menu-avoided.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { closeIcon } from '../../ui/icons.ts'
-import { changeMenu, type EditedMenu, isOpen } from './menu.ts'
+import { changeMenu, type EditedMenu, foodsOf, isOpen } from './menu.ts'
 
 export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing {
   const { plan, avoid } = menu.now
@@ -12,12 +13,15 @@ export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing 
   const { surely, maybe } = avoidedInMenu(plan, avoid)
   // Removing such foods may have emptied them. The open one is still being written.
   const empty = plan.filter((meal) => !meal.items.length && !isOpen(menu, meal)).map(({ meal }) => meal)
+  const foods = foodsOf(menu)
+  const unknown = foods.length ? unknownWords(avoid, foods) : []
   return html`
     <div class="stack menu-avoided">
       <div class="row wrap">
         <span class="quiet">🚫 מחוץ לתפריט:</span>
         ${avoid.map((word) => chip(menu, word))}
       </div>
+      ${unknown.length ? html`<p class="tone warn">${UNKNOWN}: ${unknown.join(', ')}</p>` : nothing}
       ${surely.size ? html`<p class="tone warn">⚠️ יש בתפריט: ${foodsIn(surely)}</p>` : nothing}
       ${empty.length ? html`<p class="tone warn">⚠️ ארוחות ריקות: ${empty.join(', ')}</p>` : nothing}
       ${maybe.size ? html`<p class="tone warn">⚠️ בדוק את הרכיבים: ${foodsIn(maybe)}</p>` : nothing}
