@@ -13,9 +13,11 @@ const stored = {
 }
 
 test.each([
-  [null, [1, 3, 3, 12]],
+  [null, [1, 3, 3, 6, 12]], // the owner's form asks for no gender
+  ['', [1, 3, 3, 6, 12]],
   ['male', [1, 3, 3, 12]],
   ['female', [1, 3, 3, 6, 12]],
+  ['נקבה', [1, 3, 3, 6, 12]],
 ])('the gender %s is offered plans of these months: %j', (gender, months) => {
   const offers = offersFor(stored, gender)
   expect(offers.map((offer) => offer.months)).toEqual(months)

@@ -2,10 +2,17 @@
  * The plans that a coach offers to trainees who renew, stored as one JSON document in the coach's row. Older documents
  * may break any rule in this file.
  */
+import { isWoman } from './genders.ts'
 import { numberOf, recordIn, textOf } from './json.ts'
 import { counted } from './numbers.ts'
 
-export type Audience = 'all' | 'male' | 'female'
+export const AUDIENCES = [
+  ['all', '👥 כולם'],
+  ['male', '♂ גברים'],
+  ['female', '♀ נשים'],
+] as const
+
+export type Audience = (typeof AUDIENCES)[number][0]
 
 export interface SalePlan {
   /** Unique among the coach's plans. Stored with extra plans, so that two devices can change different ones. */
@@ -79,10 +86,19 @@ export function storedSalePlans({ bit_link, fixed, extra }: SalePlans): Record<s
   }
 }
 
-/** Returns the plans offered to a trainee, shortest first. Of plans with the same length, the fixed one comes first. */
+/** Returns null if it isn't known. */
+export function audienceOf(gender: string | null | undefined): Audience | null {
+  if (isWoman(gender)) return 'female'
+  return gender?.trim() ? 'male' : null
+}
+
+/**
+ * Returns the plans offered to a trainee, shortest first. Of plans with the same length, the fixed one comes first.
+ * Trainees whose gender isn't known are offered all of them.
+ */
 export function offersFor(stored: unknown, gender: string | null | undefined): SalePlan[] {
-  const sex = gender || 'male'
+  const audience = audienceOf(gender)
   return allPlans(readSalePlans(stored))
-    .filter((plan) => plan.price && plan.months && (plan.gender === 'all' || plan.gender === sex))
+    .filter((plan) => isComplete(plan) && (!audience || plan.gender === 'all' || plan.gender === audience))
     .sort((one, other) => one.months - other.months)
 }

@@ -195,8 +195,12 @@ test('a referral’s reward and an offer to come back reach each trainee once, a
     await page.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
   }
 
-  let mend = await loseAnswer(panel, 'rest/v1/transaction')
   const reward = panel.getByRole('button', { name: '✓ תגמל את שניהם' })
+  await sql`update coaches set referral_reward = 'חודש מתנה' where email = 'roni@example.test'` // on another device
+  await reward.click()
+  await expect(panel.getByRole('dialog').getByRole('textbox')).toHaveValue('חודש מתנה')
+  await panel.getByRole('dialog').getByRole('button', { name: 'ביטול' }).click()
+  let mend = await loseAnswer(panel, 'rest/v1/transaction')
   await answer(panel, reward, 'מגבת')
   await notice(panel, 'אין חיבור לשרת')
   mend()

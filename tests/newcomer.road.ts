@@ -151,6 +151,7 @@ test('a questionnaire with a photo reaches the owner’s panel, and a lead rings
   panel,
   panelOf,
   request,
+  sql,
 }) => {
   const photo = Buffer.from('\x89PNG\r\n\x1a\n'.padEnd(120, 'x'), 'latin1').toString('base64')
   const form = {
@@ -161,7 +162,14 @@ test('a questionnaire with a photo reaches the owner’s panel, and a lead rings
   }
   const answer = await (await request.post('/functions/v1/intake-form', { data: form })).json()
   expect(answer).toMatchObject({ ok: true, mail_sent: true })
+  const [{ waiting }] =
+    (await sql`select count(*)::int as waiting from intake_forms where payment_status = 'pending'`) as [
+      { waiting: number },
+    ]
+  await sql`insert into intake_forms (full_name) select 'פונה ' || n from generate_series(1, 40) n` // newer ones
   const owner = await panelOf('owner')
+  await expect(owner.getByRole('heading', { name: 'שאלוני קליטה' })).toContainText(`${waiting + 40} ממתינים`)
+  await owner.getByRole('button', { name: /^עוד \d+ שאלונים/ }).click()
   await expect(owner.getByText('ליאור שקד').first()).toBeVisible()
 
   const lead = { name: 'שירה בן עמי', phone: '052-5550197', note: 'לפני החתונה' }

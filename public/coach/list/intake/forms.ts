@@ -13,14 +13,17 @@ const isStaff = () => panel.coachRole === 'admin' || panel.coachEmail === settin
 const FOR_THE_LIST =
   'id,full_name,phone,plan_label,payment_ref,payment_proof_url,pdf_url,payment_status,work_started_at,created_at'
 
-/** `any` holds one questionnaire in any state, if there is one. */
+/**
+ * Newest first, without a limit: the person who sent the oldest one may have paid, too. `any` holds one questionnaire in
+ * any state, if there is one.
+ */
 export const intakeForms = reading(({ showsAll }: typeof intake) => {
-  const all = sb.from('intake_forms').select(FOR_THE_LIST).order('created_at', 'desc').limit(30)
+  const all = sb.from('intake_forms').select(FOR_THE_LIST).order('created_at', 'desc').order('id', 'desc')
   const any = sb.from('intake_forms').select('id').limit(1)
-  const newest = isStaff() ? all : all.in('email', panel.myAssignedClients)
+  const visible = isStaff() ? all : all.in('email', panel.myAssignedClients)
   const listed = showsAll
-    ? newest
-    : newest
+    ? visible
+    : visible
         .neq('payment_status', 'refunded')
         .any(['work_started_at', 'is', null], ['payment_status', 'eq', 'pending'])
   return together({ listed, any: isStaff() ? any : any.in('email', panel.myAssignedClients) })

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
+import { firstFew } from '../../../ui/first-few.ts'
 import { fold } from '../../../ui/fold.ts'
 import { eachRow } from '../../../ui/list-row.ts'
 import { loadFailed } from '../../../ui/loading.ts'
@@ -38,6 +39,7 @@ function view(): View {
   if (!known?.any.length) return nothing
   const forms = known.listed
   const waiting = forms.filter(mayVerify)
+  const { shown, more } = firstFew(intake, forms, 30, 'שאלונים')
   return html`
     <section id="intake">
       <header>
@@ -47,9 +49,9 @@ function view(): View {
       ${
         forms.length
           ? html`<ul class="list">${eachRow(
-              forms,
+              shown,
               (form) => html`<li>${formView(form, form === waiting[0])}</li>`,
-            )}</ul>`
+            )}</ul>${more}`
           : nothing
       }
     </section>`

@@ -68,7 +68,10 @@ async function rewardReferral(lobby: object, referral: Referral): Promise<void> 
   const question = isWithBoth(referral)
     ? 'מה התגמול שנתת לשני הצדדים? (יירשם ויישלח כהודעה לשניהם)'
     : 'מה התגמול שנתת? (יירשם ויישלח כהודעה למי שעדיין מתאמן אצלך)'
-  const typed = await askText(question, { value: 'אימון מתנה 🎁', rows: 1, maxLength: 200, required: true })
+  const promise = await sb.from('coaches').select('referral_reward').eq('email', panel.coachEmail).one()
+  if (!succeeded(promise)) return
+  const value = promise.data.referral_reward?.trim() || 'אימון מתנה 🎁'
+  const typed = await askText(question, { value, rows: 1, maxLength: 200, required: true })
   if (typed === null) return
   const note = typed.trim()
   const { id, referrer_email, referee_email } = referral

@@ -2,7 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { type Draft, follow } from '../../../../domain/draft.ts'
 import {
-  type Audience,
+  AUDIENCES,
   allPlans,
   isComplete,
   newSalePlan,
@@ -137,14 +137,10 @@ const line = (
           value: plan.desc,
           input: (desc) => type(plan, { desc }),
         })}
-        ${choice<Audience>({
+        ${choice({
           label: 'מיועד ל',
           chosen: plan.gender,
-          choices: [
-            ['all', '👥 כולם'],
-            ['male', '♂ גברים'],
-            ['female', '♀ נשים'],
-          ],
+          choices: AUDIENCES,
           choose: (gender) => type(plan, { gender }),
         })}
         ${checkField({ label: 'מומלץ', value: plan.featured, change: (featured) => type(plan, { featured }) })}

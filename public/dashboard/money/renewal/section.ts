@@ -1,7 +1,13 @@
 /** Shows the coach's renewal offers. Choosing one sends the coach a request, and opens a chat about it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../../domain/phone.ts'
-import { offersFor, periodLabel, type SalePlan } from '../../../../domain/sale-plans.ts'
+import {
+  AUDIENCES,
+  audienceOf,
+  offersFor,
+  periodLabel,
+  type SalePlan,
+} from '../../../../domain/sale-plans.ts'
 import { selfServePlan } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
@@ -59,11 +65,16 @@ const offers = (plans: readonly SalePlan[], phone: string | null | undefined): u
     : html`<p>המאמן עדיין לא הגדיר מסלולים — צור קשר ישירות.</p>`
 
 function offer(plan: SalePlan, phone: string | null | undefined): TemplateResult {
-  const { price, months, desc, featured } = plan
+  const { price, months, desc, featured, gender } = plan
   const isSent = sent.has(keyOf(months, price))
   return html`
     <li class=${`card ${featured ? 'featured' : ''}`}>
       ${featured ? html`<span class="chip accent">הכי פופולרי</span>` : nothing}
+      ${
+        gender === 'all' || audienceOf(app.clientData?.gender)
+          ? nothing
+          : html`<span class="chip">${AUDIENCES.find(([audience]) => audience === gender)![1]}</span>`
+      }
       <p><b class="num huge">${inShekels(price)}</b> <span class="quiet">${periodLabel(months)}</span></p>
       ${desc ? html`<p class="lines"><bdi>${desc}</bdi></p>` : nothing}
       <button class=${`button ${featured && !hasAsked() ? 'main' : ''}`} ?disabled=${isSent} @click=${press(() => selectRenewalPlan(plan, phone))}>
