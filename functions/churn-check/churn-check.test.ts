@@ -106,6 +106,20 @@ test('an unanswered message from the coach counts for two weeks, and not after a
   expect(await run()).toContain(`[${trainee}:70]`)
 })
 
+test('somebody who came to the studio yesterday isn’t silent, even if they log nothing and don’t open the app', async () => {
+  await db.sql`update clients set last_seen = ${daysAgo(9)} where email = ${trainee}`
+  const [slot] =
+    await db.sql`insert into studio_slots ${db.sql({ owner_email: coach, slot_start: daysAgo(1) })} returning id`
+  await db.sql`insert into studio_bookings ${db.sql({ slot_id: slot!.id, owner_email: coach, client_email: trainee })}`
+  expect(await run()).toContain('created 0')
+  await db.sql`update studio_bookings set attended = false`
+  expect(await run()).toContain(`[${trainee}:100]`)
+  await db.sql`update studio_bookings set attended = true`
+  await run()
+  expect(await db.sql`select status from churn_alerts`).toEqual([{ status: 'over' }])
+  await db.sql`truncate studio_slots cascade`
+})
+
 test('silence counts from the end of a freeze, also of one that was ended early', async () => {
   const freeze = (frozen_until: Date | null) =>
     db.sql`update clients set last_seen = ${daysAgo(30)}, frozen_until = ${frozen_until} where email = ${trainee}`
