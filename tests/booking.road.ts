@@ -22,7 +22,7 @@ const openStudio = async (page: Page) => {
   return page.locator('#studio-section')
 }
 
-test('a member who cancels two hours before a full class is told the cost, and the next one waiting gets the spot and pays', async ({
+test('a member who cancels two hours before a full class is told the cost, and the next one waiting gets the spot and can still cancel for free', async ({
   pageOf,
   sql,
   town,
@@ -58,12 +58,15 @@ test('a member who cancels two hours before a full class is told the cost, and t
   await expect(card.locator('.punch-card')).toContainText('4')
 
   const [line] = await sql`select content from messages where client_email = ${adi} order by id desc limit 1`
-  expect(line!.content).toContain('התפנה מקום!')
-  expect(await punch()).toBe('ok — punched 1, skipped 0 frozen')
+  expect(line!.content).toMatch(/התפנה מקום![\s\S]*יוגה · יום/)
+  expect(await punch()).toBe('ok — nothing to punch')
   const hers = await openStudio(waits)
   await expect(hers.getByText('✓ יוגה')).toBeVisible()
-  await expect(hers.getByRole('button', { name: 'ביטול' })).toBeVisible()
-  await expect(hers.locator('.punch-card')).toContainText('4')
+  await hers.getByRole('button', { name: 'ביטול', exact: true }).click()
+  await expect(waits.getByRole('dialog')).toContainText('לא יגרע מהכרטיסייה')
+  await waits.getByRole('button', { name: 'בטל שיבוץ' }).click()
+  await notice(waits, 'בוטל · לא נגרע מהכרטיסייה ✓')
+  await expect(hers.locator('.punch-card')).toContainText('5')
 })
 
 test('two members press for the last spot: one gets it, the other is told why not', async ({
@@ -105,7 +108,7 @@ test('a class that the card has already paid for can be booked again, and only p
   const page = await pageOf('branded')
   const card = await openStudio(page)
   await card.getByRole('button', { name: 'שבץ אותי' }).click()
-  await notice(page, 'שובצת ✓')
+  await notice(page, 'שובצת ✓ · האימון כבר ירד מהכרטיסייה')
   await card.getByRole('button', { name: 'חדש חבילה' }).click()
   await expect(page.getByRole('dialog')).toContainText('עשרה אימונים')
   await expect(page.getByRole('dialog')).not.toContainText('ליווי')

@@ -16,10 +16,11 @@ export default {
     if (!movedUp.length) return 'ok — nobody moved up'
     let rung = 0
     const failures: string[] = []
-    for (const { client_email, slot_start, class: name } of movedUp) {
+    for (const { client_email, slot_start, class: name, pays_at_start } of movedUp) {
+      const free = pays_at_start ? ' עד תחילת השיעור, והאימון יישאר בכרטיסייה' : ''
       const notice = {
         title: '🎉 התפנה מקום! שובצת לשיעור',
-        body: `${name} · ${studioWhen(slot_start!)}. לא מגיע? אפשר לבטל באפליקציה.`,
+        body: `${name} · ${studioWhen(slot_start!)}. לא מגיע? אפשר לבטל באפליקציה${free}.`,
         page: 'dashboard/?go=studio',
       }
       await pushNotice(call, [client_email!], notice).then(

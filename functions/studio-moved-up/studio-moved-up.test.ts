@@ -41,4 +41,14 @@ test('notifies a trainee who moves up from a waiting list once, with a link to t
       web_url: `${server.settings.siteUrl}/dashboard/?go=studio`,
     }),
   ])
+
+  // Within a day of the class, the notice says that cancelling stays free.
+  await db.sql`update studio_slots set slot_start = now() + interval '3 hours'`
+  await db.sql`insert into studio_waitlist ${db.sql({ slot_id: slot!.id, owner_email: coach, client_email: trainee })}`
+  await db.sql`update studio_bookings set status = 'cancelled'`
+  await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, 'tablet')`
+  expect(await run()).toBe('200 ok — moved up 1, rung 1')
+  expect(push.sent.at(-1)!.body).toMatchObject({
+    contents: { he: expect.stringContaining('לבטל באפליקציה עד תחילת השיעור') },
+  })
 })
