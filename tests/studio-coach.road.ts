@@ -13,7 +13,7 @@ const openStudio = async (page: Page, tab: string) => {
   return page.locator('#studio')
 }
 
-test('a new studio coach signs in, asks to teach a class, is approved, and shows in a trainee’s app', async ({
+test('a new studio coach signs in, asks to teach a class, is approved, shows in a trainee’s app, and withdraws', async ({
   panelOf,
   pageOf,
   browser,
@@ -77,6 +77,15 @@ test('a new studio coach signs in, asks to teach a class, is approved, and shows
   const app = await pageOf('branded')
   await app.goto('/dashboard/?go=studio')
   await expect(app.locator('#studio-section')).toContainText('👤 new-coach')
+
+  // She withdraws. The owner is told, and a press leads to the class.
+  await schedule.getByRole('button', { name: 'בטל שיבוץ' }).click()
+  await notice(page, 'השיבוץ בוטל')
+  await owner.getByRole('button', { name: /^התראות/ }).click()
+  const told = owner.getByRole('dialog').getByRole('button', { name: 'נוגה פלד לא ילמד את השיעור' })
+  await expect(told).toContainText('לשיעור אין עכשיו מאמן')
+  await told.click()
+  await expect(owner.getByRole('dialog', { name: 'יוגה' })).toContainText('אין מתאמנים משובצים')
   await context.close()
 })
 

@@ -3,10 +3,12 @@ import { html, type TemplateResult } from 'lit-html'
 import { changed } from '../../ui/draw.ts'
 import { countMark } from '../../ui/nav.ts'
 import { tabs } from '../../ui/tabs.ts'
+import { toast } from '../../ui/toast.ts'
 import { goHome } from '../go-home.ts'
 import { panel } from '../state.ts'
 import { calendarView, showNextClass } from './calendar/view.ts'
-import { openWeek } from './calendar/week.ts'
+import { classIn, openWeek, showDayOf, shownWeek, week } from './calendar/week.ts'
+import { openSlotEditor } from './class/editor.ts'
 import { coachesView, loadCoachesTab } from './coaches/coaches.ts'
 import { openScreen } from './open-screen.ts'
 import { membersView } from './packages/members.ts'
@@ -21,11 +23,27 @@ const packages = { view: () => [packagesView(), membersView()], load: loadStudio
 let tab: { view(): unknown; load(): unknown } = calendar
 
 export async function openStudioView(): Promise<void> {
-  if (!panel.isStudioOwner) return
+  if (await openCalendar()) void showNextClass() // not awaited: there may be no next class, and the button would stay busy
+}
+
+/** Opens the calendar on a class's day, and the class itself. */
+export async function openStudioClass(id: number, start: string): Promise<void> {
+  showDayOf(start)
+  if (!(await openCalendar())) return
+  const of = shownWeek()
+  const { error } = await week.answer(of)
+  if (error) return // the calendar says so
+  const one = classIn(of, id)
+  if (one) openSlotEditor(of, one)
+  else toast('השיעור כבר נמחק')
+}
+
+/** Returns false if the coach stays on a card because of unsaved changes. */
+async function openCalendar(): Promise<boolean> {
+  if (!panel.isStudioOwner) return false
   tab = calendar
   void studioCoaches.load(studio)
-  if (!(await openScreen({ view: studioView, load: () => tab.load() }))) return
-  void showNextClass() // not awaited: there may be no next class, and the button would stay busy
+  return openScreen({ view: studioView, load: () => tab.load() })
 }
 
 const studioView = (): TemplateResult => html`

@@ -45,6 +45,7 @@ test('malformed details do not break the list of notifications', () => {
     { prs: [null, 7], day_name: {} },
     { kind: 'constructor' },
     { kind: 'churn_risk', reasons: 'x' },
+    { kind: 'teacher_withdrew', slot_start: 'x' },
     { kind: 'churn_risk', reasons: [{ toString: 1 }] },
   ])
     expect(wordsOf(notice(data, null)).title).toContain('dana')

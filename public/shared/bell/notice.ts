@@ -5,7 +5,7 @@ import { localPart } from '../../../domain/address.ts'
 import { numberOf as count, textOf as text } from '../../../domain/json.ts'
 import { counted } from '../../../domain/numbers.ts'
 import { internationalPhone } from '../../../domain/phone.ts'
-import { date } from '../../ui/dates.ts'
+import { date, longDate, time } from '../../ui/dates.ts'
 import { inShekels } from '../../ui/numbers.ts'
 
 export type Notice = Readonly<Tables['coach_notifications']['row']>
@@ -19,7 +19,16 @@ const nameOf = ({ client_name, client_email }: Notice): string =>
 
 /** What a press on a notification opens. */
 export type Place =
-  'activity' | 'chat' | 'churn' | 'debts' | 'declaration' | 'leads' | 'package' | 'profile' | 'workouts'
+  | 'activity'
+  | 'chat'
+  | 'churn'
+  | 'class'
+  | 'debts'
+  | 'declaration'
+  | 'leads'
+  | 'package'
+  | 'profile'
+  | 'workouts'
 
 interface Words {
   title: unknown
@@ -76,6 +85,17 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     place: data.reason === 'low_card' ? 'package' : 'profile',
   }),
 
+  /** A coach who was approved to teach a studio's class has withdrawn. It waits until the class has a coach again. */
+  teacher_withdrew: (name, { class: title, slot_start, is_waiting }) => ({
+    title: `🙋 ${name} לא ילמד את השיעור`,
+    lines: [
+      html`<bdi>${text(title)}</bdi>${when(text(slot_start))}`,
+      is_waiting ? '⚠️ לשיעור אין עכשיו מאמן' : '',
+    ],
+    place: 'class',
+    asks: is_waiting ? 'warn' : undefined,
+  }),
+
   coach_activity_alert: (name, { label, event }, { client_email }) => ({
     title: `🛡 ${name} — ${text(label) || text(event)}`,
     lines: [html`<bdi dir="ltr">${client_email}</bdi>`],
@@ -127,6 +147,9 @@ function renewal({ reason, coaching_end, is_paid, sessions_remaining }: Data): s
     return `🔴 תקופת הליווי הסתיימה${end}${is_paid ? ' — החודש הבא כבר שולם, אפשר לחדש' : ''}`
   return `⏳ הליווי מסתיים${end || ' בקרוב'}`
 }
+
+const when = (moment: string): string =>
+  Number.isNaN(Date.parse(moment)) ? '' : ` · ${longDate(moment)}, ${time(moment)}`
 
 function phoneLink(phone: string): unknown {
   const number = internationalPhone(phone)

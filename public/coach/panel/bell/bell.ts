@@ -118,6 +118,7 @@ function wayOn(notice: Notice, place: Place | undefined): (() => unknown) | null
   if (place === 'leads') return openLeads
   if (place === 'activity') return openActivity
   if (place === 'debts') return () => openClaims(notice)
+  if (place === 'class') return panel.isStudioOwner ? () => openClass(notice) : null
   if (place === 'package' && panel.isStudioOwner) return () => openPunchCard(email)
   if (!place || !traineeOf(email)) return null
   if (place === 'churn') return () => (churnAlertOf(email) ? openChurnModal(email) : selectClient(email))
@@ -140,6 +141,11 @@ async function openPunchCard(email: string): Promise<void> {
     if (panel.activeEmail !== email) return
   }
   await (await import('../../studio/packages/assign.ts')).openAssignPackage(email)
+}
+
+async function openClass(notice: Notice): Promise<void> {
+  const { slot_id, slot_start } = dataOf(notice)
+  await (await import('../../studio/screen.ts')).openStudioClass(Number(slot_id), String(slot_start))
 }
 
 const openLeads = async () => (await import('../../money/sale-plans/window.ts')).openPlans('leads')

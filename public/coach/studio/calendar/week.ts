@@ -79,6 +79,13 @@ function showWeek(sunday: string): void {
   void openWeek()
 }
 
+/** Chooses the week and the day of a class, before the calendar opens. */
+export function showDayOf(slotStart: string): void {
+  const sunday = weekStartOf(slotStart)
+  shown.sunday = sunday === weekStartOf() ? null : sunday
+  showDay(studioDay(slotStart))
+}
+
 export const week = reading(askWeek)
 
 /** Loads the shown week and creates its missing classes from the weekly template. This opens the week for booking. */

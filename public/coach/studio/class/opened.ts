@@ -157,6 +157,7 @@ const changedBooking = (id: number, values: { attended: boolean | null } | { wor
 export async function answerRequest(of: Opened, id: number, status: 'approved' | 'rejected'): Promise<void> {
   const answer = await sb.from('studio_coach_bookings').update({ status }).eq('id', id).returning('id')
   if (!succeeded(answer, 'המאמן ביטל את הבקשה')) return readClass(of)
+  const before = classOf(of)?.requests.find((row) => row.id === id)?.status
   change(of, (one) => ({
     ...one,
     requests: one.requests.map((row) =>
@@ -164,5 +165,6 @@ export async function answerRequest(of: Opened, id: number, status: 'approved' |
     ),
   }))
   toast(status === 'approved' ? 'המאמן אושר ✓' : 'נדחה')
+  if (before === 'approved') void readClass(of) // the requests that were rejected for this one wait again
   void loadStudioWaiting()
 }
