@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newPeriodEnd, packageEndOf, startMeans } from './coaching-period.ts'
+import { newPeriodEnd, packageEndOf, runningPeriod, startMeans } from './coaching-period.ts'
 
 const stored = {
   client_type: 'coaching',
@@ -98,4 +98,18 @@ test('a package lasts as long as the coaching that was renewed or frozen since',
     packageEndOf({ end_date }, { ...trainee, client_type })
   expect([end('2027-01-01'), end('2027-02-01'), end(null)]).toEqual(['2027-01-15', '2027-02-01', null])
   expect(end('2027-01-01', 'studio')).toBe('2027-01-01')
+})
+
+test.each<[string, start: string, end: string, plan: string | null, running: string | null]>([
+  ['one month, since September', '2026-09-14', '2026-10-14', 'ליווי חודשי', '2026-12-14 2027-01-14'],
+  ['three months, since last year', '2025-02-01', '2025-05-01', 'ליווי 3 חודשים', '2026-11-01 2027-02-01'],
+  ['renewed today', '2026-10-30', '2026-11-30', 'ליווי חודשי', '2026-12-30 2027-01-30'],
+  ['a freeze has moved the end', '2026-09-14', '2026-10-24', 'ליווי חודשי', '2026-12-24 2027-01-24'],
+  ['today is its last day', '2026-11-30', '2026-12-30', 'ליווי חודשי', null],
+  ['not begun yet', '2027-02-01', '2027-03-01', 'ליווי חודשי', null],
+  ['a manual plan', '2026-09-14', '2026-10-14', null, null],
+  ['without a start', '', '2026-10-14', 'ליווי חודשי', null],
+])('the period that runs on 30 December: %s', (_, start, end, plan, running) => {
+  const found = runningPeriod({ start, end, plan }, '2026-12-30')
+  expect(found && `${found.start} ${found.end}`).toBe(running)
 })

@@ -1,6 +1,6 @@
 /** The coaching period: a trainee is coached until an end date, and can renew. */
 import { addDays, addMonths, currentDay, daysBetween } from './calendar.ts'
-import { planMonths } from './prices.ts'
+import { planEnd, planMonths } from './prices.ts'
 
 /** What a trainee pays for. Only studio owners choose it; all other coaches' trainees have a period. */
 export const CLIENT_TYPES = [
@@ -100,4 +100,22 @@ export function newPeriodEnd(
   const end = addMonths(coaching_start, isSame ? Math.max(planned, kept) : planned)
   const added = isSame ? daysBetween(addMonths(stored.coaching_start, was), stored.coaching_end) : 0
   return addDays(end, Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)))
+}
+
+/**
+ * If a period is over, returns the one that would run today if it had been renewed each time. Null if it isn't over, or if the
+ * plan is manual.
+ */
+export function runningPeriod(
+  { start, end, plan }: { start: string; end: string; plan: string | null },
+  today = currentDay(),
+): { start: string; end: string } | null {
+  const months = planMonths(plan)
+  if (!months || !start || !end || end >= today) return null
+  // Freezes move the end, and with it all later periods.
+  const first = planEnd(start, plan) === end ? start : end
+  const startOf = (period: number) => addMonths(first, period * months)
+  let period = 0
+  while (startOf(period + 1) <= today) period++
+  return { start: startOf(period), end: startOf(period + 1) }
 }

@@ -12,6 +12,7 @@ import {
   fillIn,
   mistakeIn,
   type NewTrainee,
+  periodNote,
 } from '../../shared/profile/new-trainee.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
 import { press } from '../../ui/button.ts'
@@ -36,6 +37,7 @@ const REFUSED = {
 
 export function openAddModal(coach?: Coach): void {
   const state = { mistake: '', isAdding: false }
+  if (form.since) fillIn(form, { start: form.since }) // the next trainee has a first day of their own
   if (form.start === filledIn && filledIn !== currentDay()) {
     filledIn = currentDay()
     fillIn(form, { start: filledIn })
@@ -70,6 +72,7 @@ export function openAddModal(coach?: Coach): void {
           ${dateField({ label: 'תחילת ליווי', yearless: 'last unless soon', ...bindChange(form, 'start', fill) })}
           ${dateField({ label: 'סיום ליווי', yearless: 'next unless recent', ...bindChange(form, 'end', fill) })}
         </div>
+        ${periodNote(form, fill)}
         ${selectField({
           label: 'סוג מסלול',
           choices: plans.map((plan) => [plan, plan] as const),
@@ -81,10 +84,19 @@ export function openAddModal(coach?: Coach): void {
 }
 
 /** Returns the error message, or null if the trainee is stored. */
-async function insert({ name, email, start, end, plan }: NewTrainee, coach?: Coach): Promise<string | null> {
+async function insert(
+  { name, email, start, end, plan, since }: NewTrainee,
+  coach?: Coach,
+): Promise<string | null> {
   const shown = 'email,name,phone,coach_email'
   const period = { coaching_start: start, coaching_end: end, plan_type: plan }
-  const row = { email, name, ...period, ...(coach && { coach_email: coach.email }) }
+  const row = {
+    email,
+    name,
+    ...period,
+    ...(since && { coached_since: since }),
+    ...(coach && { coach_email: coach.email }),
+  }
   const { data, error } = await once(sb.from('clients').insert(row).returning(shown))
   if (isThereAlready(error)) {
     const { data: known } = await sb.from('clients').select(shown).eq('email', email).maybeOne()

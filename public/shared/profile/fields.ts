@@ -2,7 +2,8 @@
 import { html, type TemplateResult } from 'lit-html'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
-import { changePeriod, type ProfileForm, renewFromToday } from './form.ts'
+import { changePeriod, type ProfileForm, renewFromToday, takeRunning } from './form.ts'
+import { periodOver } from './period-over.ts'
 import type { Profile } from './values.ts'
 import './profile.css'
 
@@ -84,7 +85,8 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       whole: true,
       placeholder: listPrice === null ? 'לפי המחירון' : `${Math.round(listPrice)} — מחירון`,
       ...field(form, 'subscription_price'),
-    })}`
+    })}
+    ${periodOver({ start: typed.coaching_start, end: typed.coaching_end, plan: typed.plan_type }, (running) => takeRunning(form, running))}`
 }
 
 export const autoRenewField = (form: ProfileForm): TemplateResult =>

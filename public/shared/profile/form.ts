@@ -20,6 +20,8 @@ export interface ProfileForm<Card = object> {
   readonly stored: Profile
   /** Error messages by field. */
   mistakes: Partial<Record<keyof Profile, string>>
+  /** The start of the running period, if the user has taken the offer to put it in place of a past one. */
+  taken?: string
   type(change: Partial<Profile>): void
   /** The columns that the user has changed, with the values to store. */
   changes(): Partial<Profile>
@@ -86,6 +88,34 @@ export function renewFromToday(form: ProfileForm): void {
   }
 }
 
+/** Puts the running period in place of a past one. */
+export function takeRunning(form: ProfileForm, { start, end }: { start: string; end: string }): void {
+  form.taken = start
+  form.type({ coaching_start: start, coaching_end: end, periods: form.stored.periods })
+}
+
+/** Returns whether the present period has a payment or a charge, or null if that couldn't be loaded. */
+async function hasMoney({ email, coach_email, periods, coaching_start }: Profile): Promise<boolean | null> {
+  const answers = await Promise.all([
+    sb
+      .from('client_payments')
+      .select('id')
+      .eq('client_email', email)
+      .eq('coach_email', coach_email ?? '')
+      .eq('period', periods)
+      .any(['paid', 'eq', true], ['charge_id', 'not', null])
+      .limit(1),
+    sb
+      .from('client_debt_transactions')
+      .select('id')
+      .eq('client_email', email)
+      .eq('coach_email', coach_email ?? '')
+      .gte('txn_date', coaching_start)
+      .limit(1),
+  ])
+  return answers.some(({ error }) => error) ? null : answers.some(({ data }) => data!.length > 0)
+}
+
 /**
  * If only the coach knows whether the typed start corrects the period or begins a new one, asks. Returns false if the coach
  * closes the question.
@@ -93,7 +123,13 @@ export function renewFromToday(form: ProfileForm): void {
 async function isPeriodClear(form: ProfileForm): Promise<boolean> {
   const { stored, typed } = form
   const { coaching_start: start } = typed
-  if (typed.periods !== stored.periods || startMeans(stored, start) !== 'either') return true
+  const meaning = startMeans(stored, start)
+  // The start of a period without any money was only typed too early.
+  const isOpen =
+    form.taken === start
+      ? meaning !== 'same period' && (await hasMoney(stored)) !== false
+      : meaning === 'either'
+  if (typed.periods !== stored.periods || !isOpen) return true
   const isNew = await choose(`מה מתחיל ב-${date(start)}?`, [
     [false, `אותה תקופה, במקום ב-${date(stored.coaching_start)}`],
     [true, 'תקופה חדשה'],

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { asStored, failureInHebrew, mistakeIn } from './new-trainee.ts'
+import { asStored, failureInHebrew, fillIn, mistakeIn, type NewTrainee } from './new-trainee.ts'
 
 const typed = {
   name: ' דנה לוי ',
@@ -13,6 +13,19 @@ const typed = {
 
 test('addresses are stored in lower case, without spaces and invisible direction marks', () => {
   expect(asStored(typed)).toMatchObject({ name: 'דנה לוי', email: 'dana.levi@example.com', code: 'UR1K7' })
+})
+
+test('the first day of coaching is kept beside a later period, until another start or plan is chosen', () => {
+  const form: NewTrainee = { ...typed, start: '2026-09-14', end: '2026-10-14' }
+  fillIn(form, { start: '2026-12-14', since: '2026-09-14' })
+  expect(form).toMatchObject({ start: '2026-12-14', end: '2027-01-14', since: '2026-09-14' })
+  fillIn(form, { name: 'דנה' })
+  expect(form.since).toBe('2026-09-14')
+  fillIn(form, { plan: 'ליווי 3 חודשים' })
+  expect(form).toMatchObject({ start: '2026-09-14', end: '2026-12-14', since: undefined })
+  fillIn(form, { start: '2026-12-14', since: '2026-09-14' })
+  fillIn(form, { start: '2026-12-20' })
+  expect(form.since).toBeUndefined()
 })
 
 test.each([

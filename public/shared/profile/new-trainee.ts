@@ -1,7 +1,10 @@
 /** The form for adding a trainee: its values, their validation, and messages for database errors. */
+import { html } from 'lit-html'
 import type { Failure } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
 import { planEnd } from '../../../domain/prices.ts'
+import { date } from '../../ui/dates.ts'
+import { periodOver } from './period-over.ts'
 
 export interface NewTrainee {
   name: string
@@ -9,6 +12,8 @@ export interface NewTrainee {
   start: string
   end: string
   plan: string
+  /** The first day of coaching, if the dates are those of a later period. */
+  since?: string
   /** Only coaches fill in this field and the next. */
   gender?: string
   /** Referral code of the trainee who recommended the coach. May be empty. */
@@ -19,9 +24,18 @@ export interface NewTrainee {
 
 /** Puts changed values into the form. The end of the coaching follows from its start and the plan. */
 export function fillIn(form: NewTrainee, changed: Partial<NewTrainee>): void {
-  Object.assign(form, changed)
+  // Another plan has other periods, so they count from the first day again.
+  const start = 'plan' in changed && form.since ? { start: form.since } : {}
+  if ('start' in changed || 'start' in start) form.since = undefined
+  Object.assign(form, start, changed)
   if ('start' in changed || 'plan' in changed) form.end = planEnd(form.start, form.plan) ?? form.end
 }
+
+/** Tells if the dates are those of a past period, and offers the one that runs today. The first day of coaching is kept. */
+export const periodNote = (form: NewTrainee, fill: (changed: Partial<NewTrainee>) => void): unknown =>
+  form.since
+    ? html`<p class="quiet" role="status">ההתחלה המקורית נשמרת: ${date(form.since)}</p>`
+    : periodOver(form, ({ start }) => fill({ start, since: form.start }))
 
 /** Normalises the values for storage: addresses in lower case, codes in upper case. */
 export const asStored = (typed: NewTrainee): NewTrainee => ({

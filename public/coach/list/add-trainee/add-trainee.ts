@@ -13,6 +13,7 @@ import {
   fillIn,
   mistakeIn,
   type NewTrainee,
+  periodNote,
 } from '../../../shared/profile/new-trainee.ts'
 import { signInHelp, TELL_THEM } from '../../../shared/profile/sign-in-help.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -32,7 +33,7 @@ import './add-trainee.css'
 const plans = Object.keys(PLAN_MONTHS)
 
 /** The form's values. Type, plan and gender keep the coach's last choice for the next trainee. */
-const form: Required<NewTrainee> = {
+const form: Required<Omit<NewTrainee, 'since'>> & NewTrainee = {
   name: '',
   email: '',
   start: '',
@@ -115,7 +116,8 @@ const period = (): TemplateResult => html`
   <div class="grid" style="--min: 150px">
     ${dateField({ label: 'תחילת מנוי', yearless: 'last unless soon', ...bindChange(form, 'start', fill) })}
     ${dateField({ label: 'סיום מנוי (אוטומטי)', yearless: 'next unless recent', ...bindChange(form, 'end', fill) })}
-  </div>`
+  </div>
+  ${periodNote(form, fill)}`
 
 function fill(typed: Partial<NewTrainee>): void {
   fillIn(form, typed)
@@ -168,6 +170,7 @@ async function insert(trainee: NewTrainee): Promise<string | null> {
     coaching_start: trainee.start,
     coaching_end: trainee.end,
     plan_type: trainee.plan,
+    ...(trainee.since && { coached_since: trainee.since }),
     gender: trainee.gender,
     coach_email: panel.coachEmail,
     referred_by_code: trainee.code || null, // the database credits the trainee who has this code
