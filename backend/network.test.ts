@@ -33,19 +33,22 @@ test('with VISITOR_HEADER set, one network can have links mailed to 20 unknown a
   expect(await visitor('6.6.6.6')(...link('c@example.test'))).toBe(200)
 })
 
-test('leads, questionnaires and self-serve requests are limited to 10 an hour, however their URL is written', async () => {
+test('100 leads, 100 questionnaires and 10 self-serve requests may come from one network an hour, however their URL is written', async () => {
   server.settings.visitorHeader = 'x-real-ip'
   const ask = visitor('7.7.7.7')
   const request = { p_name: 'x', p_phone: null, p_waiver_version: 'v1' }
-  const kinds: ((n: number) => readonly [string, object])[] = [
-    (n) => [`/functions/v1/lead${n % 2 ? '-' : '%2D'}capture`, { name: 'דנה', phone: `05055501${n + 10}` }],
-    () => ['/functions/v1/intake-form', { full_name: 'דנה' }],
-    (n) => [`/rest/v${n}/rpc/request_freelancer`, { ...request, p_email: `asks${n}@example.test` }],
+  const kinds: [most: number, kind: (n: number) => readonly [string, object]][] = [
+    [
+      100,
+      (n) => [`/functions/v1/lead${n % 2 ? '-' : '%2D'}capture`, { name: 'דנה', phone: `0505550${n + 100}` }],
+    ],
+    [100, () => ['/functions/v1/intake-form', { full_name: 'דנה' }]],
+    [10, (n) => [`/rest/v${n}/rpc/request_freelancer`, { ...request, p_email: `asks${n}@example.test` }]],
   ]
-  for (const kind of kinds) {
+  for (const [most, kind] of kinds) {
     const answers: number[] = []
-    for (let n = 0; n < 12; n++) answers.push(await ask(...kind(n)))
-    expect([kind(0)[0], answers]).toEqual([kind(0)[0], [...Array(10).fill(200), 429, 429]])
+    for (let n = 0; n < most + 2; n++) answers.push(await ask(...kind(n)))
+    expect([kind(0)[0], answers]).toEqual([kind(0)[0], [...Array(most).fill(200), 429, 429]])
   }
 })
 

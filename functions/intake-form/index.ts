@@ -12,7 +12,7 @@ import { drawnNotice, plainNotice, type Questionnaire } from './notice.ts'
 export default {
   admits: 'everyone',
   perHour: 100, // a mobile carrier puts hundreds of phones behind one address
-  /** A camera photo and a PDF, which a phone can upload within the 30 seconds that strangers have. */
+  /** A camera photo and a PDF. */
   megabytes: 12,
   async answer(call) {
     const { sb, request } = call
