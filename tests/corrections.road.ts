@@ -123,12 +123,8 @@ test('a reported payment that the coach has also written down counts once', asyn
   await debts.getByRole('button', { name: '✓ אשר' }).click()
   await dialog.getByRole('button', { name: 'כן, אותו תשלום' }).click()
   await notice(panel, 'התשלום נשאר רשום פעם אחת')
-  await expect(debts.locator('.key-figures').first()).toContainText('🟢 אין חוב')
-  await expect(debts).not.toContainText('זכות')
-  await app.reload()
-  await app.getByRole('button', { name: '💳 תשלומים' }).click()
-  await expect(account).toContainText('🟢 אין חוב')
-  await expect(account).not.toContainText(/זכות|בבדיקה/)
+  await allAsk(panel, app, {})
+  await expect(account).not.toContainText('בבדיקה')
 })
 
 test('a start that is put off takes along what was paid, and an ordinary renewal asks nothing', async ({

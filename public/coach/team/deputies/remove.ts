@@ -17,7 +17,7 @@ import { comingMeetings } from './meetings.ts'
 const MOST_NAMED = 5
 
 export async function removeDeputy({ deputy_email }: Deputy): Promise<void> {
-  const { data, error } = await endsWith(deputy_email)
+  const { data, error } = await whatEnds(deputy_email)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
   const meetings = named(data.meetings, (trainee, meeting) => `📅 ${nameOf(trainee)} · ${whenLabel(meeting)}`)
   const shares = named(
@@ -49,7 +49,7 @@ export async function removeDeputy({ deputy_email }: Deputy): Promise<void> {
 }
 
 /** Loads the deputy's coming meetings with trainees, and their shares in payments. */
-const endsWith = (deputy: string) =>
+const whatEnds = (deputy: string) =>
   together({
     meetings: comingMeetings().eq('coach_email', deputy),
     shares: sb
