@@ -100,7 +100,9 @@ test('wherever an answer is cut off, a changed menu loses nothing, and nobody is
   const answered = [{ understood: 'change', avoid: [] }, current[0], shake, ...current.slice(1)]
   for (const text of [JSON.stringify(answered), JSON.stringify(answered).replace('ס\\"מ', 'ס"מ')])
     for (let end = 10; end < text.length; end += 10) {
-      answers = [{ text: text.slice(0, end), stop_reason: 'max_tokens' }, whole(current.slice(0, 2))]
+      // Some services don't say that they have stopped early.
+      const stop_reason = end % 20 ? 'max_tokens' : 'end_turn'
+      answers = [{ text: text.slice(0, end), stop_reason }, whole(current.slice(0, 2))]
       const built = await build('תוסיף בננה', current).catch((error: Error) => error)
       if (built instanceof Error) {
         // Refunded: not even the first meal is whole.

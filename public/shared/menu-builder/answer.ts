@@ -116,13 +116,16 @@ async function listIn(answer: AiText, ask: Ask, say: Say): Promise<ReturnType<ty
   try {
     return parseAiJson(answer, 'תפריט')
   } catch (unreadable) {
+    const { text } = answer
+    const wasCut =
+      answer.isCut || text.lastIndexOf(']') < Math.max(text.lastIndexOf('['), text.lastIndexOf('}'))
     // Cut off before the first meal, there is nothing to repeat.
-    if (answer.isCut && !answer.text.includes('"meal"')) throw unreadable
+    if (wasCut && !text.includes('"meal"')) throw unreadable
     say('התשובה חזרה פגומה — מנסה שוב...')
-    const second = await ask(retryPrompt(answer.text), 8192).catch(() => null)
+    const second = await ask(retryPrompt(text), 8192).catch(() => null)
     if (second === null) throw unreadable
     const { list, isCut } = parseAiJson(second, 'תפריט')
-    return { list: withUnderstood(list, answer.text), isCut: isCut || answer.isCut }
+    return { list: withUnderstood(list, text), isCut: isCut || wasCut }
   }
 }
 

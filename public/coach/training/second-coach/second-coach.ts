@@ -22,7 +22,7 @@ import { jumpTo } from '../../../ui/fold.ts'
 import { status } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { toast } from '../../../ui/toast.ts'
-import { type Card, openCardOf } from '../../card.ts'
+import { type Card, openCardOf, whenLeft } from '../../card.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { buildMenuFor, mayTakeMenu, menuRequestOf } from '../../food/menu/builder.ts'
 import { menuOf } from '../../food/menu/menu.ts'
@@ -149,7 +149,10 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
     '(אפשר גם לערוך קודם בעורכים ולשמור ידנית)',
   ].join('\n')
   const buttons = { yes: 'שמור ושלח', no: 'לא עכשיו', danger: warnings.length > 0, unexpected: true }
-  const how = (await ask(question, buttons)) ? await save(open, plan, menu) : 'kept'
+  const until = new Promise<void>((left) => whenLeft(open, left))
+  const isWanted = await ask(question, { ...buttons, until })
+  if (!open.isOpen()) return
+  const how = isWanted ? await save(open, plan, menu) : 'kept'
   await sheet!.close()
   jumpTo('training')
   if (how === 'kept') toast(keptWords(plan, menu), 'info', { seconds: 5 })
