@@ -308,7 +308,8 @@ test('a deputy’s changed menu is sent as one proposal, with the values of the 
   await settled(panel)
   const proposals = () => sql`
     select summary, payload->2->'items'->0->>'quantity' as quantity,
-      (payload->2->'items'->0->>'calories')::int as calories from pending_changes
+      (payload->2->'items'->0->>'calories')::int as calories, plan_seen = updated_at as is_of_stored
+    from pending_changes join nutrition_plans using (client_email)
     where client_email = 'uri@example.test' and kind = 'nutrition_plan' and summary like '6 %'`
   expect(await proposals()).toHaveLength(0)
 
@@ -317,7 +318,7 @@ test('a deputy’s changed menu is sent as one proposal, with the values of the 
   await press(menu(panel), 'שמור תפריט')
   await notice(panel, 'ההצעה נשלחה לאישור המאמן הבכיר ✓')
   expect(await proposals()).toEqual([
-    { summary: '6 ארוחות · אורי כהן', quantity: '3 יחידה (120g)', calories: 294 },
+    { summary: '6 ארוחות · אורי כהן', quantity: '3 יחידה (120g)', calories: 294, is_of_stored: true },
   ])
   expect(await planOf()).toBe(before)
 })
