@@ -137,8 +137,10 @@ export const closeCharge = ({ spendId }: Charge): Promise<unknown> =>
 /** Refunds charges of earlier page visits whose build never finished. */
 export async function refundOpenCharges(): Promise<void> {
   const { data } = await sb.rpc('refund_open_charges')
-  const { refunded } = (data ?? { refunded: 0 }) as { refunded: number }
-  if (refunded) toast(`${refunded} טוקנים הוחזרו על בנייה שלא הושלמה`, 'ok', { seconds: 8 })
+  const { refunded, balance } = (data ?? { refunded: 0 }) as { refunded: number; balance: number }
+  if (!refunded) return
+  setBalance(balance)
+  toast(`${refunded} טוקנים הוחזרו על בנייה שלא הושלמה`, 'ok', { seconds: 8 })
 }
 
 /**
