@@ -262,7 +262,7 @@ test('the owner adds a trainee from a coach’s card, changes the address, and d
   await page.getByRole('button', { name: 'עוד ללקוח' }).click()
   await page.getByRole('menuitem', { name: 'מחק לקוח' }).click()
   await expect(page.getByRole('dialog').last()).toContainText('גם חוב פתוח של 480 ₪ יימחק.')
-  await page.getByRole('button', { name: 'מחק', exact: true }).click()
+  await page.getByRole('button', { name: 'מחק לקוח' }).click()
   await notice(page, 'לקוח נמחק')
   expect(await stored()).toHaveLength(0)
   await expect(page.getByText('← בחר לקוח מהרשימה')).toBeVisible()

@@ -12,7 +12,7 @@ import { deviceHealth } from '../device/app-shell.ts'
 import { loadCoachBranding } from './app/brand/brand.ts'
 import { countdown } from './app/coaching/countdown.ts'
 import { coachingRuns, renewCard } from './app/coaching/renew-card.ts'
-import { openProfile } from './app/profile/open.ts'
+import { openDeleteAccount, openProfile } from './app/profile/open.ts'
 import { loadCycle, loadCycleHistory } from './body/cycle/cycle.ts'
 import { declarationBanner, declarationLine } from './body/declaration/banner.ts'
 import { loadHealthDeclaration } from './body/declaration/signed.ts'
@@ -123,7 +123,7 @@ export const accountButtons: readonly NavButton[] = [
   {
     icon: '🗑',
     label: 'מחיקת החשבון שלי',
-    go: loadAndOpen(async () => (await import('./app/profile/delete-account.ts')).openDeleteAccount),
+    go: openDeleteAccount,
   },
 ]
 

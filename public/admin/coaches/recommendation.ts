@@ -1,5 +1,6 @@
 /** On a coach's card: the place on the list of coaches whom the owner recommends to self-serve trainees. */
 import { html, type TemplateResult } from 'lit-html'
+import { internationalPhone } from '../../../domain/phone.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { press } from '../../ui/button.ts'
@@ -22,7 +23,11 @@ export function recommendationEditor(coach: Coach, opening: object): TemplateRes
   const type = (change: Typed) => update(typed, change)
   return html`
     <form class="stack" novalidate @submit=${press(() => saveRecommendation(coach, typed))}>
-      <p class="quiet">מתאמנים עצמאיים רואים את הרשימה, עם כפתור לשיחה עם המאמן.</p>
+      ${
+        internationalPhone(coach.phone)
+          ? html`<p class="quiet">מתאמנים עצמאיים רואים את הרשימה, עם כפתור לשיחה עם המאמן.</p>`
+          : html`<p class="tone warn">⚠️ אין למאמן מספר טלפון, ולכן ליד שמו לא יופיע כפתור לשיחה. הוא יכול להוסיף מספר במסך המיתוג שלו.</p>`
+      }
       ${numberField({
         label: 'מקום ברשימה',
         whole: true,

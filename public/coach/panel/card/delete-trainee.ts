@@ -2,7 +2,7 @@
 import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
-import { erasedDebts } from '../../../shared/money/erased.ts'
+import { erasedMoney } from '../../../shared/money/erased.ts'
 import { ask } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { leaveCard } from '../../card.ts'
@@ -14,11 +14,11 @@ import { loadClients } from '../../trainees.ts'
 /** Asks twice, because a deleted trainee can't be restored. */
 export async function isSureToDelete(trainee: Trainee): Promise<boolean> {
   const who = nameOf(trainee)
-  const debts = await erasedDebts(panel.coachEmail, trainee.email)
-  if (debts === null) return false
+  const money = await erasedMoney(panel.coachEmail, trainee)
+  if (money === null) return false
   const warning = 'פעולה זו תמחק את הלקוח ואת כל התוכניות שלו לצמיתות. לא ניתן לשחזר.'
   return (
-    (await ask(`למחוק את ${who}?\n\n${warning}${debts}`, { yes: 'מחק', danger: true })) &&
+    (await ask(`למחוק את ${who}?\n\n${warning}${money}`, { yes: 'מחק', danger: true })) &&
     (await ask(`אישור סופי: למחוק את ${who}?`, { yes: 'מחק לצמיתות', danger: true }))
   )
 }

@@ -69,6 +69,7 @@ export async function init(): Promise<void> {
   followAddress()
   if (panel.coachRole === 'pending') {
     keepCurrent([followCoach])
+    addEventListener('focus', followCoach) // the mail about the approval may be in a window beside this one
     void initOneSignal({ asks: true })
     return showPendingApproval(panel.coachName)
   }
@@ -184,7 +185,8 @@ async function followCoach(): Promise<void> {
     return JSON.stringify([autopilot, coachName, coachPhone, coachPlanPrices, coachBizNumber])
   }
   const before = shown()
-  const { data: coach } = await sb.from('coaches').select().eq('email', panel.coachEmail).maybeOne()
+  const { data: coach, error } = await sb.from('coaches').select().eq('email', panel.coachEmail).maybeOne()
+  if (!coach && !error && panel.coachRole === 'pending') return location.reload() // the owner has refused
   if (!coach || shown() !== before) return // changed here in the meantime: this answer may be older
   const role = coach.role || 'regular'
   const hasNewRole = role !== panel.coachRole

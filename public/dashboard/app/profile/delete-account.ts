@@ -1,5 +1,6 @@
 /** Lets trainees delete their account with all their data. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
 import { adminCall } from '../../../session/session.ts'
 import { signOut } from '../../../session/sign-out.ts'
@@ -33,10 +34,13 @@ export function openDeleteAccount(): void {
 
 const isMeant = ({ typed }: Deletion): boolean => typed.trim() === WORD
 
-const view = (deletion: Deletion): TemplateResult => html`
+function view(deletion: Deletion): TemplateResult {
+  const tokens = app.clientData?.tokens_balance
+  return html`
   <form class="stack" @submit=${press(() => confirmDeleteAccount(deletion))}>
     <p>הפעולה מוחקת לצמיתות את החשבון ואת כל מה ששמור בו: תוכניות אימון ותזונה, יומני אימון, מדידות, תמונות
       התקדמות, הודעות עם ${coachOrOwner().the} והיסטוריית התשלומים. <b>לא ניתן לשחזר.</b></p>
+    ${tokens ? html`<p>גם הטוקנים שנשארו לך (${number(tokens)}) יימחקו.</p>` : nothing}
     <p>להמשך, הקלד <b>${WORD}</b> בשדה:</p>
     ${textField({
       label: 'אישור המחיקה',
@@ -51,6 +55,7 @@ const view = (deletion: Deletion): TemplateResult => html`
       <button class="button danger" ?disabled=${deletion.isDeleting || !isMeant(deletion)}>${deletion.isDeleting ? 'מוחק...' : 'מחק לצמיתות'}</button>
     </div>
   </form>`
+}
 
 async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
   if (!isMeant(deletion)) return

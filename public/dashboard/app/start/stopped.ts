@@ -13,6 +13,7 @@ import { press } from '../../../ui/button.ts'
 import { later } from '../../../ui/later.ts'
 import { type App, app, type Trainee } from '../../state.ts'
 import { invitation } from '../../team/deputy/invitation.ts'
+import { deleteAccountButton } from '../profile/open.ts'
 import './stopped.css'
 
 export interface LoadError {
@@ -57,7 +58,8 @@ export const noCoachYet = (): TemplateResult =>
         ? html`<p class="quiet">${wasCoach.of(app) ? 'יש לך שאלה?' : 'נרשמת ועדיין לא שויכת למאמן?'} ${supportLink()}</p>`
         : nothing
     }
-    ${invitation()}`,
+    ${invitation()}
+    ${deleteAccountButton()}`,
   )
 
 const tracks = later(async () => (await import('../../money/renewal/tracks.ts')).tracks)
@@ -70,12 +72,13 @@ export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) =
         'ממתין לאישור',
         html`
         <p class="quiet">הבקשה שלך למסלול העצמאי התקבלה.</p>
-        ${awaitsApproval('שליחת בקשה')}`,
+        ${awaitsApproval('שליחת בקשה')}
+        ${deleteAccountButton()}`,
       )
     : stopped(
         '⌛',
         'הבקשה פגה',
-        html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, showNew)}`,
+        html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, showNew)} ${deleteAccountButton()}`,
       )
 
 const stopped = (emblem: string, title: string, content: unknown) =>

@@ -11,6 +11,7 @@ import { supportLink } from '../../../shared/support-link.ts'
 import { tell } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
+import { deleteAccountButton } from '../../app/profile/open.ts'
 import { ownCoachRow } from '../../coach.ts'
 import { type App, app } from '../../state.ts'
 
@@ -42,7 +43,7 @@ const question = (coach: Asking) => html`
       <button class="button" @click=${press(() => answer(coach, false))}>לא</button>
       <button class="button main" @click=${press(() => answer(coach, true))}>כן</button>
     </div>
-    ${ownCoachRow.of(app) ? html`<a class="button bare" href="/coach/">לפאנל המאמן</a>` : nothing}
+    ${ownCoachRow.of(app) ? html`<a class="button bare" href="/coach/">לפאנל המאמן</a>` : deleteAccountButton()}
   </div>`
 
 const nextKey = ({ name }: Asking) =>
