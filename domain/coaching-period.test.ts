@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newPeriodEnd, packageEndOf, runningPeriod, startMeans } from './coaching-period.ts'
+import { hasPeriod, newPeriodEnd, packageEndOf, runningPeriod, startMeans } from './coaching-period.ts'
 
 const stored = {
   client_type: 'coaching',
@@ -98,6 +98,24 @@ test('a package lasts as long as the coaching that was renewed or frozen since',
     packageEndOf({ end_date }, { ...trainee, client_type })
   expect([end('2027-01-01'), end('2027-02-01'), end(null)]).toEqual(['2027-01-15', '2027-02-01', null])
   expect(end('2027-01-01', 'studio')).toBe('2027-01-01')
+})
+
+test.each<[string, boolean, Parameters<typeof hasPeriod>[0]]>([
+  ['a coach’s own dates', true, { client_type: 'coaching', has_own_dates: true, plan_type: null }],
+  [
+    'a plan that goes on with another coach',
+    true,
+    { client_type: null, has_own_dates: false, plan_type: 'ליווי שנתי' },
+  ],
+  [
+    'the days of a self-serve track, after the move to a coach',
+    false,
+    { client_type: 'coaching', has_own_dates: false, plan_type: null },
+  ],
+  ['a self-serve track', true, { client_type: 'freelancer', has_own_dates: false, plan_type: null }],
+  ['a punch card', false, { client_type: 'studio', has_own_dates: true, plan_type: null }],
+])('the dates of %s count: %s', (_, counts, trainee) => {
+  expect(hasPeriod(trainee)).toBe(counts)
 })
 
 test.each<[string, start: string, end: string, plan: string | null, running: string | null]>([

@@ -9,13 +9,28 @@ export const CLIENT_TYPES = [
   ['both', 'גם וגם'],
 ] as const
 
-interface Coached {
+interface Paying {
   client_type: string | null
+  /** False until the trainee's present coach has entered a period. Undefined where that makes no difference. */
+  has_own_dates?: boolean
+  plan_type?: string | null
+}
+
+interface Coached extends Paying {
   coaching_end: string
 }
 
-/** False for trainees who only have a studio's punch card: they pay per workout. Ignore the dates in their row. */
-export const hasPeriod = ({ client_type }: Pick<Coached, 'client_type'>): boolean => client_type !== 'studio'
+/** False for trainees who only have a studio's punch card: they pay per workout. */
+export const paysByPeriod = ({ client_type }: Pick<Paying, 'client_type'>): boolean =>
+  client_type !== 'studio'
+
+/**
+ * Returns whether the dates in a trainee's row mean anything. They don't for holders of a punch card, nor for somebody who came
+ * from a self-serve track or a punch card, until the new coach has entered a period.
+ */
+export const hasPeriod = (trainee: Paying): boolean =>
+  paysByPeriod(trainee) &&
+  (trainee.client_type === 'freelancer' || trainee.has_own_dates !== false || !!trainee.plan_type)
 
 /** Returns the plan and the end of a trainee's coaching, for display. */
 export const periodOf = <Row extends Coached & { plan_type: string | null }>(trainee: Row) =>
@@ -25,7 +40,7 @@ export const periodOf = <Row extends Coached & { plan_type: string | null }>(tra
 
 /** Returns whether a trainee has a running period, or workouts left on a punch card. */
 export const isActive = (
-  trainee: Pick<Coached, 'client_type'> & { coaching_end: string | null; sessions_remaining: number | null },
+  trainee: Paying & { coaching_end: string | null; sessions_remaining: number | null },
   today = currentDay(),
 ): boolean =>
   (hasPeriod(trainee) && (trainee.coaching_end ?? '') >= today) || (trainee.sessions_remaining ?? 0) > 0
@@ -52,7 +67,7 @@ interface Period {
   periods: number
 }
 
-interface StoredPeriod extends Period, Coached {
+interface StoredPeriod extends Period, Pick<Coached, 'client_type' | 'coaching_end'> {
   /** The number of months in the schedule. They can be more than the plan has. Null for a manual plan. */
   period_months: number | null
   /** False until the trainee's present coach has entered a start. */

@@ -29,7 +29,7 @@ const trainees = ({ call: { sb } }: Run) =>
   sb
     .from('clients')
     .select(
-      'email,name,coach_email,studio_owner_email,client_type,coaching_end,frozen_until,auto_renew,plan_type,subscription_price,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push',
+      'email,name,coach_email,studio_owner_email,client_type,has_own_dates,coaching_end,frozen_until,auto_renew,plan_type,subscription_price,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push',
     )
 
 type Trainee = NonNullable<Awaited<ReturnType<typeof trainees>>['data']>[number]

@@ -1,7 +1,7 @@
 /** The trainee's details, coach and period as a form, and below it a line for each setting that is rarely used. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
-import { hasPeriod } from '../../../domain/coaching-period.ts'
+import { paysByPeriod } from '../../../domain/coaching-period.ts'
 import { readPrices } from '../../../domain/prices.ts'
 import { settings } from '../../settings.ts'
 import { checkinDayField } from '../../shared/profile/checkin-day.ts'
@@ -59,7 +59,7 @@ function person(card: Card, form: ProfileForm): TemplateResult {
   return html`
     <fieldset>
       <div class="grid pairs">${identityFields(form, true, 'אימייל')} ${coachField(form)}</div>
-      ${hasPeriod(form.typed) ? period(card, form) : nothing}
+      ${paysByPeriod(form.typed) ? period(card, form) : nothing}
     </fieldset>`
 }
 

@@ -1,5 +1,6 @@
 /** The fields of a trainee's profile form, singly or in groups. Each page picks and arranges the ones it needs. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
+import { hasPeriod } from '../../../domain/coaching-period.ts'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
 import { changePeriod, type ProfileForm, renewFromToday, takeRunning } from './form.ts'
@@ -86,6 +87,11 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       placeholder: listPrice === null ? 'לפי המחירון' : `${Math.round(listPrice)} — מחירון`,
       ...field(form, 'subscription_price'),
     })}
+    ${
+      hasPeriod(typed)
+        ? nothing
+        : html`<p class="period-over tone warn">📅 התאריכים האלה מלפני המעבר למאמן הנוכחי. תקופת הליווי תתחיל אחרי שתבחר תחילה וסוג מנוי ותשמור.</p>`
+    }
     ${periodOver({ start: typed.coaching_start, end: typed.coaching_end, plan: typed.plan_type }, (running) => takeRunning(form, running))}`
 }
 

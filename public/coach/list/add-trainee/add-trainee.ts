@@ -1,7 +1,7 @@
 /** Adds a trainee to the coach's list. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
-import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
+import { CLIENT_TYPES, paysByPeriod } from '../../../../domain/coaching-period.ts'
 import { GENDERS } from '../../../../domain/genders.ts'
 import { PLAN_MONTHS } from '../../../../domain/prices.ts'
 import { sb } from '../../../backend.ts'
@@ -85,7 +85,7 @@ const view = (): TemplateResult => html`
         ? selectField({ label: 'סוג לקוח', choices: CLIENT_TYPES, ...bindChange(form, 'type', fill) })
         : nothing
     }
-    ${hasPeriod({ client_type: form.type }) ? period() : nothing}
+    ${paysByPeriod({ client_type: form.type }) ? period() : nothing}
     ${choice({
       label: 'מין',
       chosen: form.gender,

@@ -1,7 +1,7 @@
 /** The trainee's profile and subscription: a form that shows the stored row and saves only what was changed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { addDays, daysBetween } from '../../../../domain/calendar.ts'
-import { CLIENT_TYPES, hasPeriod } from '../../../../domain/coaching-period.ts'
+import { CLIENT_TYPES, hasPeriod, paysByPeriod } from '../../../../domain/coaching-period.ts'
 import { GENDERS, genderName } from '../../../../domain/genders.ts'
 import { counted, number } from '../../../../domain/numbers.ts'
 import { planMonths, pricePerMonth } from '../../../../domain/prices.ts'
@@ -86,8 +86,8 @@ const identity = (form: Form) =>
 
 /** A coach who no longer runs a studio can still give a period to somebody who only held a punch card there. */
 const subscription = (form: Form) => html`
-    ${panel.isStudioOwner || !hasPeriod(form.stored) ? studio(form) : nothing}
-    ${hasPeriod(form.typed) ? period(form) : nothing}`
+    ${panel.isStudioOwner || !paysByPeriod(form.stored) ? studio(form) : nothing}
+    ${paysByPeriod(form.typed) ? period(form) : nothing}`
 
 function period(form: Form): TemplateResult {
   const { typed, card } = form
