@@ -103,7 +103,11 @@ test('a proposal made in the meantime shows when the senior coach returns to the
   await expect(waiting).toContainText('3')
 })
 
-test('a deputy’s new menu brings its own targets once it is approved', async ({ panel, sql }) => {
+test('a deputy’s new menu brings its own targets once it is approved, and warns of what the trainee doesn’t eat', async ({
+  panel,
+  sql,
+}) => {
+  await sql`update nutrition_plans set avoid = '{אורז}'`
   await expect(panel.getByRole('button', { name: 'לאישורך' })).toBeVisible()
   const items = [{ food: 'אורז', quantity: '1 קילו', calories: 1900, protein: 110, carbs: 200, fat: 70 }]
   await sql`insert into pending_changes (deputy_email, senior_email, client_email, kind, summary, payload, is_new, plan_seen)
@@ -113,6 +117,9 @@ test('a deputy’s new menu brings its own targets once it is approved', async (
   await panel.getByRole('button', { name: 'לאישורך' }).click()
   const proposal = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: 'תפריט חדש' })
   await proposal.getByRole('button', { name: '✓ אשר והחל' }).click()
+  const question = panel.getByRole('dialog').last()
+  await expect(question).toContainText('יש בו מה שהמתאמן לא אוכל: אורז')
+  await question.getByRole('button', { name: 'אשר והחל' }).click()
   await notice(panel, 'השינוי אושר והוחל ✓')
   const [row] = await sql`select target_calories::int as calories, target_protein::int as protein from clients
     where email = (select client_email from pending_changes where summary = 'תפריט חדש')`

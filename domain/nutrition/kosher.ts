@@ -20,13 +20,21 @@ const DAIRY_WORDS = [
 const DAIRY_DISHES = [
   'מעדן', 'פסטו', 'פנקייק', 'וופל בלגי', 'בלינצ', 'פיצ[הת]', 'סלט יווני', 'צזיקי', 'שייק חלבון', 'מילקשייק', 'שוקו(?!ל)',
   'קפוצ', 'לאטה', 'קפה הפוך', 'אייס קפה', 'קפיר', 'איירן', 'אשל', 'לבן(?= \\d)', 'סקייר', 'גליד[הת]', 'שלגון', 'טילון',
-  'פודינג', 'מלבי(?!ן)', 'קצפת', 'קזאין', 'ריקוטה', 'מסקרפונה', 'בולגרית', 'צפתית', 'חלומי', "צ'דר", 'גאודה', 'קממבר',
-  'פטה(?! כבד)',
+  'פודינג', 'מלבי(?!ן)', 'קצפת', 'קזאין', 'ריקוטה', 'מסקרפונה', 'בולגרית', 'צפתית', 'חלומי', "צ['׳]?(?:דר|יז)", 'גאודה', 'קממבר',
+  'פטה(?! כבד)', 'גבינות', 'סלט קיסר', 'כנאפה', 'טירמיסו', 'גיינר', 'חטיף חלבון', 'שוקולד לבן', 'סקיר', 'מילקי', 'דנונה',
+  'יופלה',
+]
+
+/** Meat dishes whose names don't say so. They match like the dairy ones. */
+// biome-ignore format: a list of words
+const MEAT_DISHES = [
+  'קבנוס', 'רוסטביף', 'קורקב', 'מעורב ירושלמי', 'בולונז', 'קון קרנה', 'שניצל(?! (?:תירס|עדשים|טופו))', 'קציצות ברוטב',
 ]
 
 const meat = new RegExp(MEAT_WORDS.join('|'))
 const dairy = new RegExp(DAIRY_WORDS.join('|'))
 const dairyDish = new RegExp(`(?<!\\p{L}|אבקת )(?:${DAIRY_DISHES.join('|')})`, 'u')
+const meatDish = new RegExp(`(?<!\\p{L})(?:${MEAT_DISHES.join('|')})`, 'u')
 const plantBased = /טבעוני|צמחי|סויה|סורבה|שרבט|פרווה/
 
 const never = /שרימפס|חסילון|לובסטר|סרטן|קלמרי|דיונון|תמנון|מולים|צדפ|חזיר|בייקון|ארנבת/
@@ -38,7 +46,7 @@ export const isNeverKosher = (name: string): boolean => never.test(name)
 export function foodKosherType(name: string | null | undefined): KosherType {
   if (!name) return null
   if (dairy.test(name) || (dairyDish.test(name) && !plantBased.test(name))) return 'dairy'
-  return meat.test(name) ? 'meat' : null
+  return meat.test(name) || (meatDish.test(name) && !plantBased.test(name)) ? 'meat' : null
 }
 
 /** Returns a check whether a food of a type would clash with the items. Ignores the item that it replaces. */

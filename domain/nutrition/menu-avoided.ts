@@ -81,6 +81,12 @@ export function avoidedInMenu(plan: readonly Meal[], avoid: readonly string[]): 
   return found
 }
 
+/** Warns of an older or proposed menu that holds what the trainee doesn't eat. Empty if it has none. */
+export function avoidedNote(plan: readonly Meal[], avoid: readonly string[]): string {
+  const { surely } = avoidedInMenu(plan, avoid)
+  return surely.size ? `⚠️ יש בו מה שהמתאמן לא אוכל: ${[...surely.keys()].join(', ')}` : ''
+}
+
 /** The title of words that no known food has. */
 export const UNKNOWN = '⚠️ לא ידוע אילו מזונות זה כולל, בדוק אותם בעצמך'
 

@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { counted, number } from '../../../domain/numbers.ts'
 import { type ArchivedMenu, stripNonMeals } from '../../../domain/nutrition/menu.ts'
 import { menuCounts, readMenuArchive, restoredMenu } from '../../../domain/nutrition/menu-archive.ts'
-import { avoidedInMenu } from '../../../domain/nutrition/menu-avoided.ts'
+import { avoidedNote } from '../../../domain/nutrition/menu-avoided.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
@@ -44,9 +44,8 @@ function row(menu: EditedMenu, archived: ArchivedMenu): TemplateResult {
 async function restoreMenu(menu: EditedMenu, archived: ArchivedMenu): Promise<void> {
   const { page } = menu
   if (!page.requireChange()) return
-  const { surely } = avoidedInMenu(stripNonMeals(archived.plan).plan, menu.now.avoid)
-  const avoided = surely.size ? `\n\n⚠️ יש בו מה שהמתאמן לא אוכל: ${[...surely.keys()].join(', ')}` : ''
-  const question = `לשחזר את "${nameOf(archived)}"?${avoided}\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
+  const avoided = avoidedNote(stripNonMeals(archived.plan).plan, menu.now.avoid)
+  const question = `לשחזר את "${nameOf(archived)}"?${avoided && `\n\n${avoided}`}\n\nהתפריט הנוכחי יישמר בארכיון ותוכל לחזור אליו.`
   if (!(await ask(question, { yes: 'שחזר', danger: !!avoided })) || !page.isOpen()) return
 
   // Read again: an approved proposal may have archived a menu since the card was opened.

@@ -1,6 +1,7 @@
 /** Approves or rejects a deputy's proposal. The plan that an approved one replaces goes to the archive. */
 import { html, type TemplateResult } from 'lit-html'
 import { stripNonMeals } from '../../../../domain/nutrition/menu.ts'
+import { avoidedNote } from '../../../../domain/nutrition/menu-avoided.ts'
 import { targetsOfMenu } from '../../../../domain/nutrition/targets.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
@@ -35,6 +36,14 @@ export const currentPlan = ({ kind, client_email }: Proposal) =>
 export const isOvertaken = ({ plan_seen }: Proposal, stored: { updated_at: string } | null): boolean =>
   !!stored && (!plan_seen || Date.parse(stored.updated_at) !== Date.parse(plan_seen))
 
+/** Loads what the trainee doesn't eat. */
+export const avoidedFoods = ({ client_email }: Proposal) =>
+  sb.from('nutrition_plans').select('avoid').eq('client_email', client_email).maybeOne()
+
+/** Warns of a proposed menu that holds what the trainee doesn't eat. */
+export const avoidedIn = ({ kind }: Proposal, payload: unknown, menu: { avoid: string[] } | null): string =>
+  kind === 'nutrition_plan' ? avoidedNote(stripNonMeals(payload).plan, menu?.avoid ?? []) : ''
+
 export const overtaken = ({ kind }: Proposal): string =>
   kind === 'training_plan' ? 'התוכנית השתנתה מאז שהסגן פתח אותה' : 'התפריט השתנה מאז שהסגן פתח אותו'
 
@@ -45,6 +54,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
   if (approve) {
     const { data, error } = await together({
       current: currentPlan(proposal),
+      avoided: avoidedFoods(proposal),
       open: sb
         .from('pending_changes')
         .select('payload,is_new')
@@ -54,7 +64,13 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     })
     if (error) return toast('שגיאה בארכוב התוכנית הקודמת — ההצעה לא הוחלה', 'err')
     // Ask only if the proposal is still open. If it isn't, the coach is told so below.
-    if (data.open && isOvertaken(proposal, data.current) && !(await mayReplaceNewer(proposal))) return
+    const why = data.open && [
+      isOvertaken(proposal, data.current) &&
+        `${overtaken(proposal)}\nמה שהשתנה בינתיים יוחלף בהצעה. הגרסה הנוכחית תישמר בארכיון.`,
+      avoidedIn(proposal, data.open.payload, data.avoided),
+    ]
+    const question = why?.filter(Boolean).join('\n\n')
+    if (question && !(await ask(question, { yes: 'אשר והחל', no: 'חזרה', danger: true }))) return
     seen = data.current?.updated_at ?? null
     if (data.open?.is_new) targets = await targetsOf(proposal, data.open.payload)
   }
@@ -79,10 +95,3 @@ async function targetsOf({ client_email }: Proposal, payload: unknown) {
     ? targetColumns(targets)
     : null
 }
-
-const mayReplaceNewer = (proposal: Proposal): Promise<boolean> =>
-  ask(`${overtaken(proposal)}\nמה שהשתנה בינתיים יוחלף בהצעה. הגרסה הנוכחית תישמר בארכיון.`, {
-    yes: 'אשר והחל',
-    no: 'חזרה',
-    danger: true,
-  })

@@ -5,12 +5,13 @@ import { backendUrl, sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Proposal } from '../../state.ts'
-import { currentPlan, decisions, isOvertaken, overtaken } from './decide.ts'
+import { avoidedFoods, avoidedIn, currentPlan, decisions, isOvertaken, overtaken } from './decide.ts'
 
 const compared = reading((proposal: Proposal) =>
   together({
     proposed: sb.from('pending_changes').select('payload').eq('id', proposal.id).one(),
     current: currentPlan(proposal),
+    avoided: avoidedFoods(proposal),
   }),
 )
 
@@ -18,8 +19,11 @@ export function previewChange(proposal: Proposal): void {
   const of = { ...proposal } // a copy, so that each opening loads again: the plan may have changed
   void compared.load(of)
   const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, layout: 'side' }, () => [
-    compared.view(of, 'ההצעה לא נטענה', ({ proposed, current }) => [
+    compared.view(of, 'ההצעה לא נטענה', ({ proposed, current, avoided }) => [
       isOvertaken(proposal, current) ? html`<p class="tone warn">⚠️ ${overtaken(proposal)}.</p>` : nothing,
+      [avoidedIn(proposal, proposed.payload, avoided)]
+        .filter(Boolean)
+        .map((warning) => html`<p class="tone warn">${warning}</p>`),
       partsView(proposedParts(proposal.kind, proposed.payload, current?.plan, backendUrl)),
     ]),
     html`
