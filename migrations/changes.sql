@@ -31,6 +31,7 @@ begin
   if tg_op = 'INSERT' then
     -- They become a trainee at once. But if the address has a past here, such as another coach, they are only asked.
     call private.receive_trainee(new);
+    if by_person and new.referred_by_code <> '' then call private.find_referrer(new); end if;
     new.coached_since := coalesce(new.coached_since, new.coaching_start);
   else
     -- Not when a coach's address changes: then a procedure updates the row.
@@ -113,6 +114,7 @@ begin
   end if;
   if tg_op = 'INSERT' then call private.take_address(new.email); end if;
   if current_user = 'signed_in' and not is_admin() then call private.guard_coach_self_update(old, new); end if;
+  if tg_op = 'INSERT' and current_user = 'signed_in' then call private.find_coachs_referrer(new); end if;
   if current_setting('role') = 'signed_in' and is_admin() -- also in a procedure
     and (tg_op = 'INSERT' or (new.role, new.is_presenter) is distinct from (old.role, old.is_presenter)) then
     call private.check_promoted_coach(old, new);

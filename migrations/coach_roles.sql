@@ -1,5 +1,22 @@
 -- Coaches' roles, which decide what a coach may do. The platform's owner assigns the roles and removes coaches.
 
+-- Coaches for whom somebody got a reward, also those who were deleted since: one who signs up again brings no second one.
+create table if not exists private.rewarded_coaches (
+  coach_email    text primary key,
+  referrer_email text not null
+);
+
+/* Looks up the referral code that a new coach has typed, which is another coach's. */
+create or replace procedure private.find_coachs_referrer(inout new coaches)
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if new.referred_by_code <> '' then
+    new.referred_by_code := private.known_code(new.referred_by_code, array(
+      select referral_code from coaches where email <> new.email and referral_code <> ''));
+  end if;
+  new.referral_rewarded := exists (select from private.rewarded_coaches where coach_email = new.email);
+end $$;
+
 /* Lets the owner give a coach a role. A studio's owner also gets a studio, and credits up to a balance of 2,500. With a
    coach's first role, whoever referred them gets credits. `done` is false, and nothing changes, if the coach's role is
    no longer `p_shown`. */
@@ -38,6 +55,7 @@ begin
       perform grant_coach_tokens(brought.email, (amounts() ->> 'coachReferralReward')::int, 'referral',
                                  'הפניית מאמן — ' || coalesce(nullif(coach.name, ''), p_coach));
       update coaches set referral_rewarded = true where email = p_coach;
+      insert into private.rewarded_coaches values (p_coach, brought.email) on conflict do nothing;
       rewarded := private.shown_name(brought.name, brought.email);
     end if;
   end if;
@@ -77,7 +95,8 @@ $$;
 /* Returns the coaches who signed up with the caller's referral code. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
-  select private.shown_name(c.name, c.email), coalesce(c.role not in ('', 'pending'), false), c.referral_rewarded
+  select private.shown_name(c.name, c.email), coalesce(c.role not in ('', 'pending'), false),
+    exists (select from private.rewarded_coaches where (coach_email, referrer_email) = (c.email, me.email))
   from coaches me join coaches c on c.referred_by_code = me.referral_code
   where me.email = caller_email() and me.referral_code <> ''
   order by c.created_at, c.id

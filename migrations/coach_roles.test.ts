@@ -32,6 +32,35 @@ test('a new role brings a studio, credits and the reward for whoever referred th
   await expect(give('senior', 'regular', deputy)).rejects.toThrow('רק בעל הפלטפורמה')
 })
 
+test('a referral code counts as people type it, an unknown one is named, and a coach who returns brings no second reward', async () => {
+  await db.sql`update coaches set referral_code = 'CO1OX' where email = ${coach}`
+  await db.sql`update clients set referral_code = 'DANA01' where email = ${trainee}`
+  const back = 'back@example.test'
+  const signUp = (referred_by_code: string) =>
+    db.as(back, (sql) => sql`insert into coaches ${sql({ email: back, role: 'pending', referred_by_code })}`)
+  const unknown = 'קוד ההפניה "CO2" לא מוכר. בדוק אותו, או השאר את השדה ריק.'
+  await expect(signUp('CO2')).rejects.toThrow(unknown)
+  const sum = async () =>
+    (await db.sql`select balance from coach_tokens where coach_email = ${coach}`)[0]!.balance
+  const before = await sum()
+  for (let time = 0; time < 2; time++) {
+    await signUp('coi 0x')
+    await db.as(owner, (sql) => sql`select set_coach_role(${back}, 'senior', 'pending')`)
+    expect(await sum()).toBe(before + 500)
+    await db.as(owner, (sql) => sql`delete from coaches where email = ${back}`)
+  }
+
+  const add = (referred_by_code: string, me = coach) => {
+    const period = { coaching_start: '2026-01-01', coaching_end: '2099-01-01' }
+    const row = { email: 'friend@example.test', coach_email: me, referred_by_code, ...period }
+    return db.as(me, (sql) => sql`insert into clients ${sql(row)} returning referred_by_code as code`)
+  }
+  await expect(add('DANAO1', otherCoach)).rejects.toThrow('לא מוכר') // another coach's trainee
+  expect(await add('danaoi')).toEqual([{ code: 'DANA01' }])
+  expect(await db.sql`select referrer_email from referrals`).toEqual([{ referrer_email: trainee }])
+  await db.sql`delete from clients where email = 'friend@example.test'`
+})
+
 test("a studio closes with its owner's role", async () => {
   await db.sql`update clients set sessions_remaining = 5 where email = ${trainee}`
   const [slot] = await db.sql`

@@ -16,10 +16,6 @@ begin
   if private.has_left(p_email) and not exists (select from identity.accounts where email = p_email) then
     raise exception 'הכתובת של החשבון הזה השתנתה בינתיים, ולכן הוא לא נמחק. רענן את הדף ונסה שוב'; -- or it would count as deleted
   end if;
-  -- The questionnaire was sent without an account, so its files are in nobody's folder.
-  delete from storage.files where (bucket, path) in (
-    select split_part(link, '/', 1), substr(link, position('/' in link) + 1)
-    from intake_forms, storage.links_in(concat_ws(' ', pdf_url, payment_proof_url)) link where email = p_email);
   delete from storage.files
   where bucket = 'body-photos' and split_part(path, '/', 1) = p_email or bucket = 'client-files' and owner_email = p_email;
   -- The other trainee of an open referral still gets a reward, so the referral stays, but without this person's name.

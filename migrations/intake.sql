@@ -31,5 +31,20 @@ create policy intake_sel on intake_forms for select to signed_in using (
 create policy intake_upd on intake_forms for update to signed_in using (
   (select is_staff()));
 
+create policy intake_del on intake_forms for delete to signed_in using ((select is_admin()));
+
+/* Deletes a questionnaire's files with it. It was sent without an account, so they are in nobody's folder. */
+create or replace function private.delete_intake_files() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from storage.files where (bucket, path) in (
+    select split_part(link, '/', 1), substr(link, position('/' in link) + 1)
+    from storage.links_in(concat_ws(' ', old.pdf_url, old.payment_proof_url)) link);
+  return null;
+end $$;
+
+create or replace trigger trg_delete_intake_files after delete on intake_forms
+  for each row execute function private.delete_intake_files();
+
 create policy dep_sel_intake_forms on intake_forms for select to signed_in using (
   email in (select deputy_trainees()));

@@ -104,7 +104,7 @@ whoMay(db, {
     read: 'trainee coach owner',
     insert: 'trainee coach owner',
     update: 'coach owner',
-    delete: 'nobody',
+    delete: 'coach owner',
   },
   referrals: {
     row: { coach_email: coach, referrer_email: friend, referee_email: trainee },
@@ -279,6 +279,43 @@ test('income is dated to the day that the coach chose', async () => {
   await expect(ask(trainee, "add_income('x', 1)")).rejects.toMatchObject({ code: '42501' })
   await expect(add(' ')).rejects.toThrow('יש להזין תיאור')
   await expect(add('x', 0)).rejects.toThrow('יש להזין סכום תקין')
+})
+
+test('people with one phone number share an open lead, and nothing that they wrote gets lost', async () => {
+  await db.sql`truncate coach_sales, coach_notifications`
+  const write = (name: string, note: string | null) =>
+    ask('server', 'add_web_lead($1, $2, $3, $4)', coach, name, '0500000001', note)
+  const leads = async () =>
+    (await db.sql`select client_name as name, lead_note as note from coach_sales order by id`).map((row) => ({
+      ...row,
+    }))
+  const told: [string, string | null, boolean][] = [
+    ['דנה', 'בהיריון', true],
+    ['דנה', 'בהיריון', false],
+    ['דנה', null, false],
+    ['יוסי', 'אחרי התקף לב', true],
+    ['יוסי', 'אחרי התקף לב', false],
+    ['דנ', null, true],
+    ['דנה', 'בהי', true],
+  ]
+  for (const [name, note, isNew] of told)
+    expect([name, note, await write(name, note)]).toEqual([name, note, isNew])
+  const first = { name: 'דנה, יוסי, דנ', note: 'בהיריון\nיוסי: אחרי התקף לב\nבהי' }
+  expect(await leads()).toEqual([first])
+  const long = 'א'.repeat(990)
+  expect([await write('דנה', long), await write('דנה', long), await write('דנה', 'בהיריון')]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  expect(await leads()).toEqual([first, { name: 'דנה', note: long }])
+
+  const bell = (phone: string) => ({ coach_email: coach, data: { kind: 'new_lead', phone } })
+  await db.sql`insert into coach_notifications ${db.sql([bell('0500000001'), bell('0500000002')] as never)}`
+  await db.as(coach, (sql) => sql`delete from coach_sales`)
+  expect(await db.sql`select data ->> 'phone' as phone from coach_notifications`).toEqual([
+    { phone: '0500000002' },
+  ])
 })
 
 test('a renewal is income of the month in which it was closed', async () => {

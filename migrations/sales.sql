@@ -50,6 +50,26 @@ create policy sale_ins on coach_sales for insert to signed_in with check (
 create policy sale_upd on coach_sales for update to signed_in using (
   coach_email = (select as_coach()) or (select is_admin()));
 
+-- Leads may hold what strangers have written about their health. Income stays: the coach can only empty its note and phone.
+create policy sale_del on coach_sales for delete to signed_in using (
+  status = 'lead' and (coach_email = (select as_coach()) or (select is_admin())));
+
+/* Deletes the copy of a lead's note in the coach's bell with the note. */
+create or replace function private.forget_lead() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  delete from coach_notifications
+  where coach_email = old.coach_email and data ->> 'kind' = 'new_lead' and data ->> 'phone' = old.lead_phone;
+  return null;
+end $$;
+
+create or replace trigger trg_forget_lead after delete on coach_sales
+  for each row when (old.lead_phone <> '') execute function private.forget_lead();
+create or replace trigger trg_forget_lead_note after update of lead_phone, lead_note on coach_sales
+  for each row when (old.lead_phone <> '' and (coalesce(new.lead_phone, '') = ''
+    or old.lead_note <> '' and coalesce(new.lead_note, '') = ''))
+  execute function private.forget_lead();
+
 /* Adds income that a coach entered by hand, dated to the day they chose. */
 create or replace function add_income(p_description text, p_amount int, p_day date default null) returns coach_sales
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -67,20 +87,41 @@ begin
 end $$;
 grant execute on function add_income(text, int, date) to signed_in;
 
-/* Stores a lead that a visitor left on the public site. Returns false if the same phone number left one within the last
-   day that is still open, so a double press adds only one lead. */
+/* Returns whether one of the entries of a list is this one. */
+create or replace function private.has_entry(list text, entry text, separator text) returns boolean
+language sql immutable as $$ select strpos(separator || list || separator, separator || entry || separator) > 0 $$;
+
+/* Stores a lead that a visitor left on the public site. Several people may share a phone number: another name or note joins the
+   lead that this number left within the last day, if it is still open. Returns false if both are in it already, so a double press
+   adds nothing. */
 create or replace function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  note  constant text := nullif(btrim(p_note), '');
+  lead  coach_sales;
+  entry text;
+  notes text;
 begin
   perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'lead', p_coach, p_phone), 0));
-  if exists (
-    select from coach_sales
-    where coach_email = p_coach and lead_phone = p_phone and status = 'lead' and created_at > now() - interval '1 day'
-  ) then
-    return false;
+  for lead in
+    select * from coach_sales
+    where coach_email = p_coach and lead_phone = p_phone and status = 'lead' and created_at > now() - interval '1 day' order by id
+  loop
+    -- The notes of the first person have no name before them.
+    entry := case when split_part(lead.client_name, ', ', 1) = p_name then note else p_name || ': ' || note end;
+    if private.has_entry(lead.client_name, p_name, ', ') and (entry is null or private.has_entry(lead.lead_note, entry, E'\n')) then
+      return false;
+    end if;
+  end loop;
+  notes := concat_ws(E'\n', lead.lead_note, entry); -- of the newest one
+  if length(notes) <= 1000 and octet_length(lead.client_name || p_name) <= 500 then
+    update coach_sales set lead_note = nullif(notes, ''), client_name = case
+      when private.has_entry(client_name, p_name, ', ') then client_name else concat_ws(', ', client_name, p_name) end
+    where id = lead.id;
+  else
+    insert into coach_sales (coach_email, client_email, client_name, lead_phone, lead_note, status, source)
+    values (p_coach, '', p_name, p_phone, nullif(p_note, ''), 'lead', 'chat');
   end if;
-  insert into coach_sales (coach_email, client_email, client_name, lead_phone, lead_note, status, source)
-  values (p_coach, '', p_name, p_phone, nullif(p_note, ''), 'lead', 'chat');
   return true;
 end $$;
 grant execute on function add_web_lead(text, text, text, text) to server;
@@ -115,6 +156,30 @@ create table if not exists referrals (
 create index if not exists idx_referrals_coach on referrals (coach_email, status);
 create index if not exists idx_referrals_referrer on referrals (referrer_email);
 call private.people_write('referrals', changes => 'status, reward_note, rewarded_at');
+
+/* Returns a referral code as people may type it: 0 and O are the same, and so are 1 and I. */
+create or replace function private.typed_code(code text) returns text
+language sql immutable as $$ select translate(upper(regexp_replace(code, '\s', '', 'g')), 'OI', '01') $$;
+
+/* Returns a typed referral code as its owner has it (`p_codes`: the codes that count), or refuses it. */
+create or replace function private.known_code(p_typed text, p_codes text[]) returns text
+language plpgsql as $$
+declare
+  found_code text := (
+    select code from unnest(p_codes) code where private.typed_code(code) = private.typed_code(p_typed)
+    order by upper(code) <> upper(regexp_replace(p_typed, '\s', '', 'g')) limit 1);
+begin
+  if found_code is null then raise exception 'קוד ההפניה "%" לא מוכר. בדוק אותו, או השאר את השדה ריק.', p_typed; end if;
+  return found_code;
+end $$;
+
+/* A new trainee's referral code is that of another trainee of this coach. */
+create or replace procedure private.find_referrer(inout new clients)
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  new.referred_by_code := private.known_code(new.referred_by_code, array(
+    select referral_code from clients where coach_email = new.coach_email and email <> new.email and referral_code <> ''));
+end $$;
 
 /* Credits the trainee whose code the coach entered for a new one. */
 create or replace procedure private.keep_referral(new clients)

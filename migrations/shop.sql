@@ -97,7 +97,8 @@ create table if not exists shop_orders (
   note              text,
   created_at        timestamptz not null default now(),
   updated_at        timestamptz not null default now(),
-  submitted_at      timestamptz
+  submitted_at      timestamptz,
+  is_price_asked    boolean not null default false       -- the shop gives the price on request: the owner enters it
 );
 create index if not exists idx_shop_orders_chat on shop_orders (tg_chat_id, status);
 create index if not exists idx_shop_orders_status on shop_orders (status, created_at desc);
@@ -118,11 +119,27 @@ begin
   if not found then return null; end if;
   perform pg_advisory_xact_lock(hashtextextended('order of chat ' || p_chat, 0));
   update shop_orders set status = 'cancelled', note = 'הוחלף בהזמנה חדשה' where tg_chat_id = p_chat and status = 'draft';
-  insert into shop_orders (tg_chat_id, tg_username, tg_name, product_id, product_name, product_price, product_cost)
-  values (p_chat, p_username, p_name, product.id, product.name, product.price, product.cost)
+  insert into shop_orders
+    (tg_chat_id, tg_username, tg_name, product_id, product_name, product_price, product_cost, is_price_asked)
+  values (p_chat, p_username, p_name, product.id, product.name, product.price, product.cost, product.price is null)
   returning * into started;
   return started;
 end $$;
+
+/* Returns what a presenter with this percentage earns from an order's profit. */
+create or replace function private.commission(o shop_orders, pct numeric) returns numeric
+language sql immutable as $$
+  select round(greatest(0, coalesce(o.product_price, 0) - coalesce(o.product_cost, 0)) * coalesce(o.qty, 1) * pct / 100, 2)
+$$;
+
+/* The commission follows a price that the owner enters. */
+create or replace function private.follow_price() returns trigger language plpgsql as
+$$ begin new.commission_amount := private.commission(new, new.commission_pct); return new; end $$;
+grant execute on function private.commission(shop_orders, numeric) to signed_in, server;
+
+create or replace trigger trg_follow_price before update of product_price on shop_orders
+  for each row when (new.product_price is distinct from old.product_price and new.commission_pct is not null)
+  execute function private.follow_price();
 
 /* Stores which presenter brought the buyer, with their current share of the profit, and moves on to the details.
    Stores no presenter if there was none or if they no longer work for the shop. Returns null if the order is no
@@ -131,8 +148,7 @@ create or replace function choose_presenter(p_order bigint, p_presenter bigint d
 language sql security definer set search_path = public, pg_temp as $$
   update shop_orders o set
     presenter_id = presenter.id, presenter_name = presenter.name, commission_pct = presenter.pct,
-    commission_amount = round(
-      greatest(0, coalesce(product_price, 0) - coalesce(product_cost, 0)) * coalesce(qty, 1) * presenter.pct / 100, 2),
+    commission_amount = private.commission(o, presenter.pct),
     step = 'details'
   from (select p_presenter as id) chosen
   left join presenters presenter on presenter.id = chosen.id and active and markets in ('shop', 'both')

@@ -14,7 +14,7 @@ whoMay(db, {
     read: 'deputy owner',
     insert: 'nobody',
     update: 'owner',
-    delete: 'nobody',
+    delete: 'owner',
   },
   presenter_referrals: {
     row: { presenter_email: coach, referred_email: otherCoach },
@@ -91,6 +91,10 @@ test('a chat has one draft order; its commission is exact to the agora, and it i
   })
   await db.sql`update shop_orders set product_price = 201.9, product_cost = 0.9 where id = ${id}`
   expect(await choose(presenters[0]!.id)).toMatchObject({ commission_amount: 5.03 }) // 5.025
+  await db.as(owner, (sql) => sql`update shop_orders set product_price = 400.9 where id = ${id}`) // given on request
+  expect(await db.sql`select commission_amount::float8 as sum from shop_orders where id = ${id}`).toEqual([
+    { sum: 10 },
+  ])
   expect(await choose(presenters[1]!.id)).toMatchObject({ presenter_id: null, commission_amount: null })
   const submitted = await Promise.all([bot('submit_order($1)', id), bot('submit_order($1)', id)])
   expect(submitted.filter(Boolean)).toMatchObject([{ id, status: 'submitted' }])

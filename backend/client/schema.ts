@@ -993,6 +993,7 @@ export interface Tables {
       created_at: string
       updated_at: string
       submitted_at: string | null
+      is_price_asked: boolean
     }
     needed: 'tg_chat_id'
   }
