@@ -350,7 +350,7 @@ describe('a deleted account', () => {
     await db.sql`insert into private.presses ${db.sql(kept)}`
     expect(await remove(trainee)).toEqual({ ...counts, client_deputies: 1 })
     expect(await db.sql`select answer from private.presses`).toEqual([{ answer: [{ email: otherTrainee }] }])
-    expect(await remove(trainee)).toEqual({ clients: 0 })
+    expect(await remove(trainee)).toEqual({ clients: 0, coach_notifications: 1 }) // the coach was told
     expect(await remove(otherTrainee)).toEqual(counts)
   })
 

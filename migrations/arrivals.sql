@@ -275,6 +275,11 @@ begin
   if new.coach_email <> '' and not private.is_owner(new.coach_email) then
     new.freelancer_status := null;
     new.pending_since := null;
+    -- The track was paid to somebody else.
+    if new.client_type = 'freelancer' then
+      new.plan_type := nullif(new.plan_type, old.plan_type);
+      new.auto_renew := new.auto_renew and not old.auto_renew;
+    end if;
     -- A new coach gives a period, also to somebody who only held the punch card of their studio.
     if new.client_type = 'freelancer'
       or new.client_type = 'studio' and new.coach_email is distinct from new.studio_owner_email then

@@ -51,8 +51,8 @@ begin
     new.plan_type := null;
     new.auto_renew := false;
   end if;
-  if tg_op = 'INSERT' or (old.coaching_start, old.periods, old.plan_type, old.client_type)
-    is distinct from (new.coaching_start, new.periods, new.plan_type, new.client_type) then
+  if tg_op = 'INSERT' or (old.coaching_start, old.coaching_end, old.periods, old.plan_type, old.client_type)
+    is distinct from (new.coaching_start, new.coaching_end, new.periods, new.plan_type, new.client_type) then
     call private.count_period(old, new);
   end if;
 

@@ -2,14 +2,16 @@
 
 /* Deletes a trainee's rows in all tables, their files and their sign-in account. Returns how many rows there were in each
    table. All in one transaction: a trainee who could still sign in, but has no rows, couldn't delete the rest. The server
-   calls this after it has checked who may do it, and deletes the files from its disk within the hour. */
-create or replace function delete_client_data(p_email text) returns jsonb
+   calls this after it has checked who may do it, and deletes the files from its disk within the hour. `p_by`: who deletes. If it
+   isn't the trainee's coach, the coach is told, with what was open. */
+create or replace function delete_client_data(p_email text, p_by text default null) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   place   record;
   deleted bigint;
   counts  jsonb := '{}';
   nobody  constant text := 'deleted-' || left(gen_random_uuid()::text, 8);
+  told    coach_notifications;
 begin
   if coalesce(trim(p_email), '') = '' then raise exception 'p_email is required'; end if;
   perform private.wait_for_other_moves();
@@ -25,6 +27,13 @@ begin
     referee_name = case referee_email when p_email then 'חשבון שנמחק' else referee_name end
   where p_email in (referrer_email, referee_email) and status = 'pending'
     and exists (select from clients where email in (referrer_email, referee_email) and email <> p_email);
+  select c.coach_email, c.email, private.shown_name(c.name, c.email), jsonb_build_object(
+      'kind', 'account_deleted', 'by', case p_by when p_email then 'trainee' else 'owner' end,
+      'open', coalesce(greatest(balance, 0) + open_months, 0))
+  into told.coach_email, told.client_email, told.client_name, told.data
+  from clients c left join private.accounts(array[p_email]) a on a.coach_email = c.coach_email
+  where c.email = p_email and private.trains(c) and private.is_coach(c.coach_email) and c.coach_email is distinct from p_by
+    and c.coach_email <> p_email;
   for place in
     select attrelid::regclass as name, string_agg(format('%I = $1', attname), ' or ') as names_person
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
@@ -48,6 +57,10 @@ begin
   delete from private.charges where payer_email = p_email;
   delete from private.presses where caller_email = p_email or strpos(answer::text, to_json(p_email)::text) > 0;
   delete from identity.accounts where email = p_email;
+  if told.coach_email is not null then
+    insert into coach_notifications (coach_email, client_email, client_name, data)
+    values (told.coach_email, told.client_email, told.client_name, told.data);
+  end if;
   return counts || jsonb_build_object('clients', deleted);
 end $$;
-grant execute on function delete_client_data(text) to server;
+grant execute on function delete_client_data(text, text) to server;

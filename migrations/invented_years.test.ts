@@ -111,10 +111,10 @@ class Person {
       where client_email = ${email} and txn_date = ${day} and origin = 'renewal'`
     this.entries.push({
       what: `the renewal of ${day}`,
-      takeBack: async () => {
+      takeBack: async (today) => {
         // It goes if a wrong start takes the renewal back. Its months are then asked for one by one.
         const rows = await db.sql`select from client_debt_transactions where id = ${row!.id}`
-        return rows.length > 0 && deleteCharge(this, renewal, row!.id)
+        return rows.length > 0 && deleteCharge(this, renewal, row!.id, today)
       },
     })
   }
@@ -239,12 +239,12 @@ async function charge(person: Person, day: string, amount: number, months: Month
   if (months?.length) ledger.charge(entered, months)
   else ledger.charges.push(entered)
   const what = months ? (months.length ? `for ${months[0]!.begins}` : 'for the next period') : ''
-  person.enter(`is charged ${amount} ${what}`, () => deleteCharge(person, entered, id))
+  person.enter(`is charged ${amount} ${what}`, (today) => deleteCharge(person, entered, id, today))
   return entered
 }
 
 /** Returns false if nothing happens: another charge asks for all of its months, or all are paid, and stay so. */
-async function deleteCharge(person: Person, charge: Charge, id: number): Promise<boolean> {
+async function deleteCharge(person: Person, charge: Charge, id: number, day: string): Promise<boolean> {
   const { email, ledger } = person
   const isPaid = await paidOf(email)
   const isDeleted = await remove(id).then(
@@ -256,7 +256,10 @@ async function deleteCharge(person: Person, charge: Charge, id: number): Promise
     !charge.amount && ledger.months.every((month) => month.charge !== charge || isPaid(month) !== undefined)
   if (isDone && !ledger.waiting().length) expect(isDeleted, 'whether the charge is deleted').toBe(false)
   if (!isDone) expect(isDeleted, 'whether the charge is deleted').toBe(true)
-  if (isDeleted) ledger.uncharge(charge, (month) => isPaid(month) !== undefined)
+  if (isDeleted) {
+    ledger.uncharge(charge, (month) => isPaid(month) !== undefined)
+    ledger.settle(day, ledger.months)
+  }
   return isDeleted
 }
 

@@ -328,8 +328,9 @@ test('a backup restored without privileges gives every role the same rights as a
     loaded!.url,
   ])
   const mayDelete = async () =>
-    (await restored`select has_function_privilege('guest', 'delete_client_data(text)', 'execute') as may`)[0]!
-      .may
+    (
+      await restored`select has_function_privilege('guest', 'delete_client_data(text, text)', 'execute') as may`
+    )[0]!.may
   expect(await mayDelete()).toBe(true) // the backup had lost this restriction
   await migrate(restored)
   expect(await mayDelete()).toBe(false)

@@ -291,6 +291,9 @@ end $$;
 create or replace function private.hide_months(p_months bigint[], p_hider int) returns void
 language plpgsql as $$
 declare
+  -- Dropped for what was paid of them.
+  parts  constant client_payments[] := array(
+    select m from client_payments m where id = any (p_months) and is_let_go and amount < list_price);
   charge client_debt_transactions;
 begin
   if p_hider is not null then
@@ -302,9 +305,13 @@ begin
     )
     update client_payments set charge_id = null from waiting where charge_id = waiting.id;
     perform private.uncharge(p_months);
+    update client_payments m set amount = part.amount from unnest(parts) part where m.id = part.id;
   end if;
   update client_payments set hidden_by = p_hider where id = any (p_months);
   if p_hider is not null then return; end if;
+  perform private.pay_month(m) from client_payments m
+  where id = any (p_months) and id in (select id from unnest(parts)) and not paid
+    and amount <= private.left_over(client_email, coach_email) + 1;
   for charge in
     select * from client_debt_transactions
     where client_email = (select client_email from client_payments where id = p_months[1]) and for_months = '{}'
@@ -425,7 +432,8 @@ begin
     raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
   end if;
   update client_payments set is_let_go = true where id = any (months) and not paid and old.origin = 'renewal';
-  update client_payments set written_off = null where id = any (months) and paid;
+  -- Of months that are paid for a part of their price, the coach doesn't ask for the rest.
+  update client_payments set written_off = null, is_let_go = true where id = any (months) and paid and written_off is not null;
   perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
   -- If the coach has written the charge off, no credit is left of it.
   update client_debt_transactions set amount = greatest(amount - others, 0)

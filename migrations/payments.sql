@@ -73,6 +73,8 @@ declare
   is_moved constant boolean := new.coaching_start <> old.coaching_start;
 begin
   new.period_months := plan_months(new.plan_type);
+  new.was_over := new.coaching_end < current_date and case when old.email is null then not private.is_open_request(new)
+    else old.was_over end;
   if old.email is null then
     new.periods := 1 + greatest((select max(period) from client_payments where client_email = new.email), 0);
     return;
@@ -88,7 +90,9 @@ begin
       new.periods := old.periods - 1;
     end if;
   end if;
-  new.has_own_dates := new.has_own_dates or is_moved or new.periods > old.periods;
+  new.has_own_dates := new.has_own_dates or is_moved or new.periods > old.periods
+    or new.coaching_end <> old.coaching_end and new.period_months is null; -- of a manual plan, people may only enter the end
+  if new.has_own_dates and not private.is_owner(new.coach_email) then new.running_plan := null; end if; -- no track's dates any more
   if new.period_months > 0 and new.periods <= old.periods then
     new.period_months := greatest(new.period_months, (
       select count(*)
@@ -120,6 +124,7 @@ declare
   starts   constant date := trainee.coaching_start;
   ends     constant date := starts + make_interval(months => months);
   is_first boolean;
+  loose    bigint[];
 begin
   -- Months to come end with the coach, and so do the periods whose renewal was taken back.
   perform private.hide_months(array_agg(id), greatest(period, trainee.periods)) from client_payments m
@@ -140,6 +145,12 @@ begin
   is_first := not exists (
     select from client_payments
     where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods));
+  -- What was left over has paid these at night, because they had begun. By the corrected start, they haven't.
+  loose := array(
+    select id from client_payments
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods) and private.has_period(trainee)
+      and paid and paid_by is null and paid_at >= period_start and starts + make_interval(months => seq - 1) > current_date);
+  perform private.unpay(loose);
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   update client_payments set
     period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq)

@@ -1,10 +1,10 @@
 -- The nightly renewal of trainees whose coaching continues automatically.
 
 /* Returns whether a trainee's coaching continues automatically after the period. It needs a coach who works here and
-   whom the trainee can pay. */
+   whom the trainee can pay. A period that was over when the trainee was added isn't renewed: the coach may not have noticed. */
 create or replace function private.renews(c clients) returns boolean
 language sql stable as $$
-  select c.auto_renew and not c.is_asked and private.has_period(c) and plan_months(c.plan_type) is not null
+  select c.auto_renew and not c.is_asked and not c.was_over and private.has_period(c) and plan_months(c.plan_type) is not null
     and private.is_coach(c.coach_email)
     and coalesce(c.frozen_until < (now() at time zone 'Asia/Jerusalem')::date, true)
 $$;

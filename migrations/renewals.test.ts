@@ -153,6 +153,32 @@ describe('the nightly renewal', () => {
     expect(await charges()).toHaveLength(charged)
   })
 
+  test('waits until the coach has entered a running period for somebody who was added with an old one', async () => {
+    const email = 'moved-in@example.test'
+    const row = {
+      email,
+      coach_email: coach,
+      plan_type: 'ליווי חודשי',
+      subscription_price: 450,
+      auto_renew: true,
+    }
+    await db.sql`insert into clients ${db.sql({ ...row, coaching_start: day(-100), coaching_end: day(-70) })}`
+    expect([await renew(), await charges()]).toEqual([0, []])
+    const save = (from: number) =>
+      db.as(
+        coach,
+        (sql) =>
+          sql`update clients set ${sql({ coaching_start: day(from), coaching_end: day(from + 30) })} where email = ${email}`,
+      )
+    await save(-10)
+    const [moved] =
+      await db.sql`select coached_since::text as since, was_over from clients where email = ${email}`
+    expect(moved).toEqual({ since: day(-100), was_over: false })
+    await db.sql`update clients set coaching_end = ${day(-1)} where email = ${email}`
+    expect(await renew()).toBe(1)
+    await db.sql`delete from clients where email = ${email}`
+  })
+
   test('renews the others if one trainee has no valid price', async () => {
     for (const subscription_price of [-1, 'NaN'])
       await expect(change({ subscription_price })).rejects.toMatchObject({ code: '23514' })
@@ -180,6 +206,7 @@ describe('the nightly renewal', () => {
         await db.sql`insert into clients ${db.sql({ email, ...period, ...price, auto_renew: email.includes('renewing') })}`
         await db.sql`truncate client_payments`
       }
+      await db.sql`update clients set was_over = false` // they had been renewed before
       for (const client_email of people) {
         const account = { client_email, coach_email: deputy }
         await db.sql`insert into client_packages ${db.sql({ ...account, end_date: '2099-01-01' })}`

@@ -19,11 +19,26 @@ language sql immutable parallel safe as $$
 $$;
 grant execute on function freelancer_plan_spec(text) to signed_in;
 
+/* Returns whether somebody may ask for a track: self-serve trainees, people who have asked before, and those who had a track and
+   have no coach now. */
+create or replace function private.may_ask_for_track(c clients) returns boolean
+language sql stable as $$
+  select coalesce(c.client_type = 'freelancer' or private.is_open_request(c) or c.freelancer_since is not null and not c.is_asked
+    and (coalesce(c.coach_email, '') = '' or private.is_owner(c.coach_email)), false)
+$$;
+
+/* Returns since when a repeated request waits: from today on if nobody answered the earlier one in time. */
+create or replace function private.waits_since(c clients) returns date
+language sql stable set timezone = 'Asia/Jerusalem' as $$
+  select case when c.freelancer_status = 'pending' and add_business_days(c.pending_since, 3) >= current_date
+    then c.pending_since else current_date end
+$$;
+
 create index if not exists idx_clients_asked on clients (pending_since) where freelancer_status = 'pending';
 
 /* Stores a visitor's request for a track. New and known addresses get the same answer, so that nobody can find out who is
-   registered. Only people who signed in with the address can renew a request that nobody answered in time, and are told if
-   theirs wasn't stored. */
+   registered. Only people who signed in with the address can correct or renew an earlier request, and are told if theirs wasn't
+   stored. Those who had a track before ask as ask_for_track does. */
 create or replace function request_freelancer(
   p_name text, p_email text, p_phone text,
   p_enhancement text default null, p_waiver_version text default null, p_plan text default 'm3'
@@ -57,22 +72,26 @@ begin
   on conflict (email) do update set
     name = excluded.name, phone = excluded.phone, coaching_start = excluded.coaching_start,
     coaching_end = excluded.coaching_end, freelancer_status = excluded.freelancer_status,
-    freelancer_plan = excluded.freelancer_plan, pending_since = excluded.pending_since,
+    freelancer_plan = excluded.freelancer_plan, pending_since = private.waits_since(clients),
     enhancement_status = excluded.enhancement_status, waiver_signed_at = excluded.waiver_signed_at,
     waiver_version = excluded.waiver_version
-  where clients.email = caller_email() and clients.freelancer_status = 'expired' and private.is_open_request(clients);
-  if not found and address = caller_email() and not exists (
-    select from clients c where email = address and private.is_open_request(c)) then
-    raise exception 'הכתובת שלך כבר רשומה כאן, ולכן הבקשה לא נשמרה. מנהל המערכת יכול לעזור';
+  where clients.email = caller_email() and private.is_open_request(clients);
+  if not found and address = caller_email() then
+    if not exists (select from clients c where email = address and private.may_ask_for_track(c)) then
+      raise exception 'הכתובת שלך כבר רשומה כאן, ולכן הבקשה לא נשמרה. מנהל המערכת יכול לעזור';
+    end if;
+    perform ask_for_track(plan, p_waiver_version);
   end if;
   return json_build_object('ok', true, 'status', 'received');
 end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;
 
 /* Lets the owner open a track for a trainee, or renew it. Credits and time are added to what is left. `p_renew` says
-   which of the two the owner means. Returns null and does nothing if that no longer fits the trainee's state. */
-create or replace function approve_freelancer(p_client text, p_tokens int default null, p_renew boolean default null)
-returns json
+   which of the two the owner means, and `p_plan` which plan was shown: the trainee may have asked for another since. Returns null
+   and does nothing if that no longer fits the trainee's state. */
+create or replace function approve_freelancer(
+  p_client text, p_tokens int default null, p_renew boolean default null, p_plan text default null
+) returns json
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   trainee clients;
@@ -87,20 +106,25 @@ begin
     raise exception 'המתאמן בליווי של מאמן';
   end if;
   if p_renew and trainee.client_type is distinct from 'freelancer'
-     or not p_renew and not private.is_open_request(trainee) then
+     or not p_renew and not private.is_open_request(trainee) and not (trainee.client_type is distinct from 'freelancer'
+       and private.may_ask_for_track(trainee) and trainee.freelancer_status in ('pending', 'expired')) then
     return null;
   end if;
-  perform private.must_be_proved(p_client);
   plan := coalesce(trainee.freelancer_plan, 'm3');
+  if p_plan <> plan then return null; end if;
+  perform private.must_be_proved(p_client);
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
   update clients
   set client_type = 'freelancer', freelancer_status = 'active', running_plan = plan,
       agreed_at = coalesce(agreed_at, private.begin_with(email, coach_email)),
       freelancer_since = coalesce(freelancer_since, current_date),
       tokens_balance = coalesce(tokens_balance, 0) + loaded,
+      coach_email = coalesce(nullif(coach_email, ''), (select lower(admin_email) from private.settings)),
+      plan_type = null, auto_renew = false, has_own_dates = true,
       coaching_start = current_date,
       coached_since = case when private.is_open_request(trainee) then current_date else coached_since end,
-      coaching_end = greatest(current_date, coaching_end)
+      -- Days of a track are kept, but not those that another coach has given since.
+      coaching_end = greatest(current_date, case when client_type = 'freelancer' or running_plan <> '' then coaching_end end)
                      + make_interval(months => case plan when 'm1' then 1 when 'm6' then 6 else 3 end)
   where email = p_client
   returning * into trainee;
@@ -108,10 +132,11 @@ begin
     'email', trainee.email, 'since', trainee.freelancer_since, 'balance', trainee.tokens_balance, 'plan', plan,
     'tokens', loaded);
 end $$;
-grant execute on function approve_freelancer(text, int, boolean) to signed_in;
+grant execute on function approve_freelancer(text, int, boolean, text) to signed_in;
 
-/* Asks for a track: for self-serve trainees who want to continue, and for people whose earlier request wasn't answered
-   in time. The owner answers with approve_freelancer. While a request is waiting, this changes nothing. */
+/* Asks for a track: for self-serve trainees who want to continue, for people whose earlier request wasn't answered in time, and
+   for those who had a track and have no coach now. The owner answers with approve_freelancer. A request that waits takes the new
+   plan and terms. */
 create or replace function ask_for_track(p_plan text, p_waiver_version text) returns clients
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -121,13 +146,12 @@ begin
   if p_plan is null or not exists (select from freelancer_plan_spec(p_plan)) then raise exception 'מסלול לא מוכר'; end if;
   if coalesce(btrim(p_waiver_version), '') = '' then raise exception 'לא נחתם התקנון'; end if;
   select * into me from clients where email = caller_email() for no key update;
-  if not coalesce(me.client_type = 'freelancer' or private.is_open_request(me), false) then
+  if not private.may_ask_for_track(me) then
     raise exception 'רק מתאמן עצמאי מבקש מסלול כאן';
   end if;
-  if me.freelancer_status = 'pending' then return me; end if;
-  update clients set
-    freelancer_status = 'pending', pending_since = current_date, freelancer_plan = p_plan,
-    running_plan = case client_type when 'freelancer' then coalesce(running_plan, freelancer_plan) end,
+  update clients c set
+    freelancer_status = 'pending', pending_since = private.waits_since(c), freelancer_plan = p_plan,
+    running_plan = case client_type when 'freelancer' then coalesce(running_plan, freelancer_plan) else running_plan end,
     waiver_signed_at = now(), waiver_version = btrim(p_waiver_version)
   where email = me.email returning * into me;
   return me;

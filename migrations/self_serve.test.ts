@@ -44,8 +44,10 @@ describe('a visitor who asks to train without a coach', () => {
       ask(me, "request_freelancer('גל', $1, null, null, 'v4', $2)", email, plan)
     await request({ email, plan: 'm1' })
     await request({ email, plan: 'm6' })
-    await signedIn('m6')
-    expect(await row(email)).toMatchObject({ freelancer_plan: 'm1' }) // the owner approves the track that was shown
+    expect(await row(email)).toMatchObject({ freelancer_plan: 'm1' })
+    await db.sql`update clients set pending_since = ${day(-1)} where email = ${email}`
+    await signedIn('m6') // a correction, which waits no longer than the request
+    expect(await row(email)).toMatchObject({ name: 'גל', freelancer_plan: 'm6', pending_since: day(-1) })
     await db.sql`update clients set freelancer_status = 'expired', pending_since = ${day(-9)} where email = ${email}`
     const expired = await row(email)
     await request({ email, name: 'מישהו', plan: 'm6' })
@@ -61,8 +63,11 @@ describe('a visitor who asks to train without a coach', () => {
     }
     expect(await row(email)).toMatchObject(asked)
     await db.sql`update clients set client_type = 'freelancer', freelancer_status = 'expired' where email = ${email}`
+    await signedIn('m1')
+    expect(await row(email)).toMatchObject({ freelancer_status: 'pending', freelancer_plan: 'm1' })
+    await db.sql`update clients set client_type = 'coaching', freelancer_status = null, freelancer_since = null,
+      coach_email = ${otherCoach} where email = ${email}`
     await expect(signedIn('m1')).rejects.toThrow('הכתובת שלך כבר רשומה כאן')
-    expect(await row(email)).toMatchObject({ freelancer_status: 'expired', freelancer_plan: 'm6' })
     await db.sql`delete from clients where email = ${email}`
   })
 
@@ -213,7 +218,8 @@ test('a self-serve trainee can ask for another track, which the owner approves o
   await expect(want('m9')).rejects.toThrow('מסלול לא מוכר')
   await expect(want('m6', otherTrainee, ' ')).rejects.toThrow('לא נחתם התקנון')
   for (const me of [trainee, coach]) await expect(want('m6', me)).rejects.toThrow('רק מתאמן עצמאי')
-  expect([await want('m6'), await want('m1')]).toEqual(['m6', 'm6']) // the owner approves the track that was shown
+  expect([await want('m1'), await want('m6')]).toEqual(['m1', 'm6'])
+  expect(await ask(owner, `approve_freelancer('${otherTrainee}', null, true, 'm1')`)).toBeNull() // not the plan that was shown
   expect(await state()).toEqual(['pending', 'm6', 'freelancer'])
   await db.sql`update clients set pending_since = '2026-01-01' where email = ${otherTrainee}`
   expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
@@ -225,6 +231,33 @@ test('a self-serve trainee can ask for another track, which the owner approves o
   expect(await state()).toEqual(['active', 'm1', 'freelancer'])
   await db.sql`update clients set client_type = 'coaching', freelancer_status = null, coach_email = ${otherCoach}
     where email = ${otherTrainee}`
+})
+
+test('who was moved from the track to a coach has no period there at first, and can come back with their credits', async () => {
+  const email = 'between@example.test'
+  await request({ email, plan: 'm1' })
+  await ask(owner, 'approve_freelancer($1)', email)
+  const move = (coach_email: string) =>
+    db.as(owner, (sql) => sql`update clients set ${sql({ coach_email })} where email = ${email}`)
+  const state = async () => {
+    const [row] =
+      await db.sql`select client_type, has_own_dates, running_plan, tokens_balance, private.has_period(c) as has_period
+      from clients c where email = ${email}`
+    return { ...row }
+  }
+  await move(coach)
+  const moved = { client_type: 'coaching', has_own_dates: false, running_plan: 'm1', tokens_balance: 250 }
+  expect(await state()).toEqual({ ...moved, has_period: false })
+  await expect(ask(email, "(ask_for_track('m3', 'v4')).email")).rejects.toThrow('רק מתאמן עצמאי')
+  await move(owner)
+  await ask(email, "request_freelancer('גל', $1, null, null, 'v4', 'm3')", email)
+  expect(await ask(owner, `approve_freelancer('${email}', 0, false, 'm3')`)).toMatchObject({
+    balance: 250,
+    plan: 'm3',
+  })
+  const [row] = await db.sql`select coaching_end - current_date as days from clients where email = ${email}`
+  expect(row!.days).toBeGreaterThan(110) // the month that was left, and three more
+  await db.sql`delete from clients where email = ${email}`
 })
 
 describe('a self-serve trainee', () => {

@@ -277,6 +277,7 @@ export interface Tables {
       periods: number
       period_months: number | null
       has_own_dates: boolean
+      was_over: boolean
       is_asked: boolean
       gender: string | null
       goal: string | null
@@ -1451,7 +1452,12 @@ export interface Procedures {
     result: string | null
   }
   approve_freelancer: {
-    args: { p_client: string | null; p_tokens?: number | null; p_renew?: boolean | null }
+    args: {
+      p_client: string | null
+      p_tokens?: number | null
+      p_renew?: boolean | null
+      p_plan?: string | null
+    }
     result: unknown
   }
   approve_package_order: {
@@ -1608,7 +1614,7 @@ export interface Procedures {
     result: boolean | null
   }
   delete_client_data: {
-    args: { p_email: string | null }
+    args: { p_email: string | null; p_by?: string | null }
     result: unknown
   }
   deputy_selftest: {
