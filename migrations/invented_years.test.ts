@@ -62,6 +62,8 @@ class Person {
   earlier = ''
   /** The coach has entered something wrong, and corrects it on a later day. Until then, nobody knows what is right. */
   mistake: { until: string; correct(): Promise<unknown> } | null = null
+  /** When that was last. Money that is left over then pays open months in the next night. */
+  corrected = ''
   readonly story: string[] = []
   /** The coach has taken a mark back: the month stays open, also beside a credit. */
   hasOpenMark = false
@@ -171,13 +173,14 @@ async function mistype(person: Person, day: string): Promise<void> {
   story.push(`a wrong ${what} is entered until ${until}`)
   await mistake()
   person.mistake = { until, correct }
-  if (until === day) await correctMistake(person)
+  if (until === day) await correctMistake(person, day)
 }
 
-async function correctMistake(person: Person): Promise<void> {
+async function correctMistake(person: Person, day: string): Promise<void> {
   person.story.push('… and corrected')
   await person.mistake!.correct()
   person.mistake = null
+  person.corrected = day
   // What a renewal has charged at once may be asked for month by month afterwards.
   const rows = await db.sql`
     select period_start::text as begins, paid from shown_months m
@@ -499,7 +502,7 @@ test(
       const liveOn = async (person: Person) => {
         const seen = person.story.push(day)
         if (person.mistake && person.mistake.until > day) return void person.story.pop()
-        if (person.mistake) await correctMistake(person)
+        if (person.mistake) await correctMistake(person, day)
         if (person.next === day) {
           if (!person.isAutomatic || !person.ledger.months.length) await renewByHand(person, day)
           await person.begin(day)
@@ -521,7 +524,7 @@ test(
         const asked = Math.max(balance, 0) + open_months
         const owes = Math.max(person.ledger.owes(day), 0)
         if (Math.abs(asked - owes) >= 2) wrong.set(person, `asked for ${asked}, but owes ${owes}`)
-        else if (balance < 0 && has_open && !person.hasOpenMark)
+        else if (balance < 0 && has_open && !person.hasOpenMark && person.corrected !== day)
           wrong.set(person, 'reads a credit while a month is open')
       }
     }

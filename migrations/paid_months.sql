@@ -293,7 +293,8 @@ language plpgsql as $$
 declare
   -- Dropped for what was paid of them.
   parts  constant client_payments[] := array(
-    select m from client_payments m where id = any (p_months) and is_let_go and amount < list_price);
+    select m from client_payments m
+    where id = any (p_months) and (is_let_go or written_off is not null) and amount < list_price);
   charge client_debt_transactions;
 begin
   if p_hider is not null then
@@ -399,7 +400,7 @@ begin
   end loop;
   update client_debt_transactions set written_off = null where client_email = w.client_email and written_off = w.id;
   -- The charges of the other months were deleted.
-  update client_payments set written_off = null, is_let_go = true where written_off = w.id;
+  update client_payments set written_off = null, is_let_go = is_let_go or not paid where written_off = w.id;
   perform private.hide_months(array_agg(id), hidden_by) from client_payments
   where id = any (all_months) and hidden_by is not null and charge_id is not null group by hidden_by;
   perform private.settle(w.client_email, w.coach_email);
@@ -432,8 +433,8 @@ begin
     raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
   end if;
   update client_payments set is_let_go = true where id = any (months) and not paid and old.origin = 'renewal';
-  -- Of months that are paid for a part of their price, the coach doesn't ask for the rest.
-  update client_payments set written_off = null, is_let_go = true where id = any (months) and paid and written_off is not null;
+  -- Of those that are paid for a part of their price, the rest is still written off.
+  update client_payments set written_off = null where id = any (months) and paid and amount >= list_price;
   perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
   -- If the coach has written the charge off, no credit is left of it.
   update client_debt_transactions set amount = greatest(amount - others, 0)
