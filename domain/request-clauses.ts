@@ -10,8 +10,12 @@ const IS_OVER = word(
   'סיי?מ(?:ה|ו|תי|נו|ת)|סיים|סיימנו|נגמר(?:ה|ו)?|גמר(?:ה|נו|ו)?|אחרי|לאחר|הפסיק(?:ה|ו)?|after',
 )
 
-/** A comma or point between digits belongs to a number. "אלא" and "עכשיו" begin a new clause without one. */
-const BETWEEN = /[;!?\n]+|[.,](?!\d)|(?<!\p{L})(?=(?:אבל|אלא|ועכשיו|עכשיו)(?!\p{L}))/u
+/**
+ * A comma or point between digits belongs to a number. Some words begin a new clause without one: in "מסה בלי אגוזים" and
+ * "בלי אגוזים למסה", only the nuts are forbidden.
+ */
+const BETWEEN =
+  /[;!?\n]+|[.,](?!\d)|(?<!\p{L})(?=(?:אבל|אלא|ועכשיו|עכשיו)(?!\p{L}))|(?<!\p{L})ו?(?=(?:בלי|ללא|without)(?!\p{L}))|(?<=(?:בלי|ללא) \S+ )(?=ל(?:מסה|חיטוב|ריקומפ|הרזיה))/iu
 
 export const clausesIn = (request: string): string[] =>
   request
@@ -30,5 +34,5 @@ export const isRefusal = (clause: string): boolean => FORBIDS.test(clause)
 /** Returns what the request forbids, in its own words: "בלי קפיצות ובלי ריצה" is two refusals. */
 export const refusalsIn = (request: string): string[] =>
   clausesIn(request)
-    .flatMap((clause) => clause.split(/\s+ו(?=(?:בלי|ללא|לא|אין|אסור)(?!\p{L}))/u))
+    .flatMap((clause) => clause.split(/\s+ו(?=(?:לא|אין|אסור)(?!\p{L}))/u))
     .filter(isRefusal)

@@ -40,6 +40,9 @@ test.each([
   ['בלי פחמימות לפני השינה, בלי יותר מדי אורז', '', ''],
   ['טונה בלי שמן', '', ''],
   ['תוסיף אורז', '', ''],
+  ['לא רוצה לעלות במשקל, בלי דיאטות ובלי משמרים', '', ''],
+  ['לא יכולה לחיות בלי ביצים, אי אפשר לה בלי לחם', '', ''],
+  ['לא אוכלת לא דגים ולא ביצים', '', 'דגים, ביצים'],
 ])('%j forbids strictly: %s; and also: %s', (request, strictly, others) => {
   const forbidden = forbiddenIn(request, foods)
   expect([forbidden.strictly.join(', '), forbidden.others.join(', ')]).toEqual([strictly, others])

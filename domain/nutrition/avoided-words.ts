@@ -41,19 +41,29 @@ const OF_A_MEAL = /(?:בוקר|צהריים|ערב|לילה|ביניים|ארו�
 const IS_DISH =
   /(?:^|\s)[הובל]?(?:\S*חלבון|אבקה|אבקת|ארוח[הת]|ארוחות|בוקר|צהריים|ערב|מנה|מנות|מתכון|מתכונים|תחליף|תחליפים|מוצר|מוצרים|חטיף|קינוח|יום|אופציי?ה|חלופ\p{L}+|בורגר|סושי|מעדן|רוטב|שייק|סלט|ממרח|מרק|כריך)\s*$/u
 
+/** "She can't live without cheese" */
+const NEEDS =
+  /(?<!\p{L})(?:לא (?:יכול|מסוגל|חי|מסתדר|מוותר)\p{L}*|אי[- ]אפשר(?: ל[והי])?|קשה ל[והי])(?: (?:לחיות|להסתדר|להתחיל|יום|בוקר|את היום))* *$/u
+
 const wordsOf = (text: string): string[] => text.split(/[\s:()"–—]+/).filter((word) => /\p{L}/u.test(word))
 
 const NEGATION = /^ו?(?:בלי|ללא|לא|אין)$/
 
+/** The letters that Hebrew puts in front of a food. */
+const PREFIX = /^[להבמ](?=\S{2})/
+/** An object has only "ה". In "לא רוצה לעלות" and "בלי משמרים", the first letter belongs to another word. */
+const PREFIX_OF_OBJECT = /^ה(?=\S{2})/
+const TAKES_PREFIX = /נמנע|נוגע|לגעת|חוץ|מלבד/
+
 /** Returns the foods with which a text begins: "לאגוזים ולחלב" are two. */
-function foodsAtStart(text: string, foods: Foods): string[] {
+function foodsAtStart(text: string, foods: Foods, prefix = PREFIX): string[] {
   const words = wordsOf(text)
   const found: string[] = []
   for (let at = 0; at < words.length; ) {
     const isLinked = /^(?:ו.|או$|גם$)/u.test(words[at]!)
     if (found.length && !isLinked) break
     if (/^(?:או|ו?גם|את|שום|כל|סוגי|של)$/u.test(words[at]!)) at++
-    const named = foodAt(words, at, foods)
+    const named = foodAt(words, at, foods, prefix)
     if (!named || (found.length && NEGATION.test(words[at + named.length] ?? ''))) break
     found.push(named.food)
     at += named.length
@@ -61,15 +71,20 @@ function foodsAtStart(text: string, foods: Foods): string[] {
   return found
 }
 
-/** Returns the longest food that begins at a word, without the letters that Hebrew puts in front of it. */
-function foodAt(words: readonly string[], at: number, foods: Foods): { food: string; length: number } | null {
+/** Returns the longest food that begins at a word, without its prefix. */
+function foodAt(
+  words: readonly string[],
+  at: number,
+  foods: Foods,
+  prefix: RegExp,
+): { food: string; length: number } | null {
   if (!words[at] || NEGATION.test(words[at])) return null
   for (const length of [3, 2, 1]) {
     if (at + length > words.length) continue
     const phrase = words.slice(at, at + length).join(' ')
     const forms = [phrase, phrase.replace(/^ו(?=\S{2})/, '')].flatMap((form) => [
       form,
-      form.replace(/^[להבמ](?=\S{2})/, ''),
+      form.replace(prefix, ''),
     ])
     const food = forms.find(namesGroup) ?? forms.find((form) => namesFood(form, foods))
     if (food) return { food, length }
@@ -155,9 +170,11 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
     const before = part.slice(0, index)
     // "Eats no meat and no fish"
     const after = part.slice(index + said.length).replace(/ ולא (?=\S)/g, ' ו')
-    if (SOMETIMES.test(after) || OF_A_MEAL.test(before)) return []
+    if (SOMETIMES.test(after) || OF_A_MEAL.test(before) || (/בלי|ללא/.test(said) && NEEDS.test(before)))
+      return []
     const [last = ''] = /\S+$/.exec(before.replace(/ ה[וי]א? *$/, '').trim()) ?? []
-    const found = foodsAtStart(after, foods)
+    const prefix = TAKES_PREFIX.test(said) ? PREFIX : PREFIX_OF_OBJECT
+    const found = foodsAtStart(after.replace(/^ (?:לאכול|לא)(?= )/, ''), foods, prefix)
     // "Nuts are forbidden", "Fish he doesn't eat"
     if (!found.length && /אסור|לא (?:אוכל|אוהב|נוגע)/.test(said)) return foodsAtStart(last, foods)
     // In "no fish and no eggs", the fish isn't what comes without eggs.

@@ -45,7 +45,7 @@ export function understoodIn(record: unknown, request: string, onCard: Targets):
 
 const NUMBER = String.raw`-?(\d{1,2},?\d{3})`
 const UNIT = String.raw` ?(?:קל|קק|kcal)\S*`
-const A_DAY = '(?: ליום| ביום)?$'
+const A_DAY = '(?: ליום| ביום)?(?: ל(?:מסה|חיטוב|ריקומפ\\S*|הרזיה))?$'
 /** A clause that says nothing but the day's calories: "1,500 קלוריות ליום". */
 const CALORIES = new RegExp(
   `^(?:(?:תפריט|חיטוב|מסה|ריקומפ|יעד|של|על|עד|לא יותר|לא פחות|מקסימום|לפחות):? )*[לבכמ]?${NUMBER}${UNIT}${A_DAY}`,
@@ -53,7 +53,7 @@ const CALORIES = new RegExp(
 )
 /** The end of a clause that changes them: "תעלה ל-1,900". The calories may be named only before it. */
 const CHANGED = new RegExp(
-  `(?:(?<!\\p{L})(?:(?:ת|נ|ל|לה)?(?:על[הי]|עלות|רד|רדת|וריד|פחית|גדיל|חזור|גיע)י?|מ${NUMBER}(?:${UNIT})?)(?: אות[הו])? ל|(?<!\\p{L})(?:תן|תני|אלא)(?: ל[והי])? )${NUMBER}(?:${UNIT})?${A_DAY}`,
+  `(?:(?<!\\p{L})(?:(?:ת|נ|ל|לה)?(?:על[הי]|עלות|רד|רדת|וריד|פחית|גדיל|חזור|גיע)י?|חוזר(?:ת|ים)?|מ${NUMBER}(?:${UNIT})?)(?: אות[הו])? ל ?|(?<!\\p{L})(?:תן|תני|אלא)(?: ל[והי])? )${NUMBER}(?:${UNIT})?${A_DAY}`,
   'iu',
 )
 /** "1,400 קלוריות, זה מעט מדי" */

@@ -16,6 +16,7 @@ test('what the AI has understood of a request counts, and else the request’s o
   expect(words(refused)).toBe(' — מסה, חלוקה לפי הבקשה, בלי סקוואט עמוק, בלי קפיצות, לא ביום שישי')
   const said = { goal: 'cut', powerlifting: true, split: 'template', avoid: ['סקוואט', ' ', {}] }
   expect(words(refused, said)).toBe(' — חיטוב, פאוורליפטינג, חלוקה לפי התבנית, בלי סקוואט')
+  expect(words('מסה בלי סקוואט')).toBe(' — מסה, חלוקה לפי התבנית, בלי סקוואט')
   expect(words('אי אפשר לה ביום שישי')).toBe(' — חלוקה לפי התבנית, אי אפשר לה ביום שישי')
   expect(words('4 ימים', { goal: 'x', split: 3, avoid: [] }, { hasTemplate: false })).toBe('')
   expect(words('שיא', {}, { isForPowerlifting: true, hasFile: true })).toBe(
@@ -41,6 +42,8 @@ test.each([
   [['לחיצות כתפיים'], 'לחיצת'],
   [['לחיצות רגליים וכתפיים'], 'לחיצת'],
   [['מוט'], 'סקוואט חתירה'],
+  [['רק לא סקוואט', 'אל תיתן לה פלאנק', 'אל תשים חתירה'], 'סקוואט חתירה פלאנק'],
+  [['אל תוותר על סקוואט'], ''],
 ])('if a request forbids %j, these exercises are removed: %s', (avoid, first) => {
   const [legs, upper] = [library.slice(0, 2), library.slice(2)]
   const days = openDays([{ day: 'א', exercises: legs }, { day: 'ב', exercises: upper }, { day: 'מנוחה' }])

@@ -109,7 +109,9 @@ function forbidding(
   const forbidden = avoid.flatMap((words) => {
     const things = forbiddenThings(words)
     // "בלי לחיצות חזה וכתפיים" forbids presses, and not everything for the shoulders.
-    return things.every(isMuscle) ? things : things.filter((thing) => !isMuscle(thing))
+    return things.every(isMuscle) && !IS_JUST_NO.test(words)
+      ? things
+      : things.filter((thing) => !isMuscle(thing))
   })
   return (name) => {
     const words = new Set(stemsIn(name))
@@ -123,9 +125,12 @@ const musclesOf = ({ muscle_group, sub_muscle_group }: LibraryExercise) =>
   `${muscle_group} ${sub_muscle_group}`
 
 const VERB = 'לעשות|לתת|לשים|להכניס'
+const JUST_NO = `לא(?! (?:${VERB}|עוש|יכול|אוהב|רוצ))`
+/** "לא כתפיים" may only be about the emphasis, but "לא סקוואט" forbids it. */
+const IS_JUST_NO = new RegExp(`^(?:רק )?ו?${JUST_NO}`)
 /** "בלי X", "אסור לה X", "לא אוהבת X": X alone is forbidden by its name, but "X כבד" names no exercise. */
 const NO_THING = new RegExp(
-  `(?<!\\p{L})[וש]?(?:בלי|ללא|אין|without|חוץ|מלבד|למעט|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|שונא(?:ת|ים)?|לא (?:${VERB}|עוש\\p{L}+|יכול\\p{L}*|אוהב\\p{L}*|רוצ\\p{L}+))(?: ל[והי]| לה[םן]| על(?:יו|יה))?(?: (?:${VERB}))? (.+)$`,
+  `(?<!\\p{L})[וש]?(?:בלי|ללא|אין|without|חוץ|מלבד|למעט|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|שונא(?:ת|ים)?|לא (?:${VERB}|עוש\\p{L}+|יכול\\p{L}*|אוהב\\p{L}*|רוצ\\p{L}+)|אל ת(?:י?תן|י?תני|שים|שימי|כניס|כניסי|עשה|עשי|וסיף|וסיפי)|${JUST_NO})(?: ל[והי]| לה[םן]| על(?:יו|יה))?(?: (?:${VERB}))? (.+)$`,
   'u',
 )
 /** "X אסור", "X לא" */
