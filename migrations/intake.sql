@@ -37,9 +37,8 @@ create policy intake_del on intake_forms for delete to signed_in using ((select 
 create or replace function private.delete_intake_files() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
-  delete from storage.files where (bucket, path) in (
-    select split_part(link, '/', 1), substr(link, position('/' in link) + 1)
-    from storage.links_in(concat_ws(' ', old.pdf_url, old.payment_proof_url)) link);
+  delete from storage.files where bucket = 'client-files' and path like 'intake/%' and bucket || '/' || path in (
+    select storage.links_in(concat_ws(' ', old.pdf_url, old.payment_proof_url)));
   return null;
 end $$;
 

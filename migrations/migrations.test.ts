@@ -138,7 +138,6 @@ test('people can’t call jobs and removals, and the server can call only what i
     'search_food',
     'signs_of_life',
     'store_reply',
-    'submit_order',
     'swap_food_reference',
     'team_of',
     'trainees_of',

@@ -106,7 +106,11 @@ begin
       if saved_at <> p_seen then return 'changed'; end if;
       insert into nutrition_plans as menu (client_email, plan, avoid)
       values (proposal.client_email, proposal.payload, coalesce(proposal.avoid, '{}'))
-      on conflict (client_email) do update set plan = excluded.plan, avoid = coalesce(proposal.avoid, menu.avoid), archive = case
+      on conflict (client_email) do update set plan = excluded.plan, avoid = case
+        -- Another version was stored since: what is left out there may be an allergy.
+        when saved_at is distinct from proposal.plan_seen then menu.avoid || array(
+          select word from unnest(proposal.avoid) word where word <> all (menu.avoid))
+        else coalesce(proposal.avoid, menu.avoid) end, archive = case
         when jsonb_typeof(old) = 'array' and old <> '[]'
           then private.archived(menu.archive, block || jsonb_build_object(
             'plan', old, 'day_targets', menu.day_targets, 'targets', jsonb_build_object(

@@ -96,6 +96,18 @@ test('an approved menu keeps the targets unless it is a new one, and an empty me
   expect(menu).toEqual({ archived: { rest: 1800 }, now: null, avoid: ['אגוזים'], calories: 1900, fat: 70 })
 })
 
+test('an approved proposal loses no allergy that the menu has got since', async () => {
+  await store('nutrition_plans', { plan: db.sql.json([]), avoid: ['אגוזים', 'חלב'] })
+  const [seen] = await db.sql`select updated_at::text as at from nutrition_plans`
+  const avoid = async () => (await db.sql`select avoid from nutrition_plans`)[0]!.avoid
+  const older = await propose('nutrition_plan', [{ meal: 'א' }], { avoid: ['חלב', 'דגים'] })
+  const menu = [{ meal: 'ב' }]
+  await decide(await propose('nutrition_plan', menu, { avoid: ['אגוזים'], plan_seen: seen!.at }))
+  expect(await avoid()).toEqual(['אגוזים']) // the deputy has taken a word away
+  await decide(older)
+  expect(await avoid()).toEqual(['אגוזים', 'חלב', 'דגים'])
+})
+
 test('a proposal is decided once, even from two panels, and never replaces an unseen plan', async () => {
   await store('training_plans', { plan: db.sql.json({ active: days('A') }) })
   const id = await propose('training_plan', { active: days('B') })

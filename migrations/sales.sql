@@ -54,12 +54,13 @@ create policy sale_upd on coach_sales for update to signed_in using (
 create policy sale_del on coach_sales for delete to signed_in using (
   status = 'lead' and (coach_email = (select as_coach()) or (select is_admin())));
 
-/* Deletes the copy of a lead's note in the coach's bell with the note. */
+/* Deletes the copies of a lead's notes in the coach's bell with the lead. For a day, others with the same number join it. */
 create or replace function private.forget_lead() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   delete from coach_notifications
-  where coach_email = old.coach_email and data ->> 'kind' = 'new_lead' and data ->> 'phone' = old.lead_phone;
+  where coach_email = old.coach_email and data ->> 'kind' = 'new_lead' and data ->> 'phone' = old.lead_phone
+    and created_at between old.created_at and old.created_at + interval '1 day 1 minute';
   return null;
 end $$;
 
@@ -169,7 +170,8 @@ declare
     select code from unnest(p_codes) code where private.typed_code(code) = private.typed_code(p_typed)
     order by upper(code) <> upper(regexp_replace(p_typed, '\s', '', 'g')) limit 1);
 begin
-  if found_code is null then raise exception 'קוד ההפניה "%" לא מוכר. בדוק אותו, או השאר את השדה ריק.', p_typed; end if;
+  if btrim(p_typed) = '' then return null; end if;
+  if found_code is null then raise exception 'קוד ההפניה "%" לא מוכר. בדוק אותו, או השאר את השדה ריק.', left(btrim(p_typed), 20); end if;
   return found_code;
 end $$;
 

@@ -154,15 +154,7 @@ language sql security definer set search_path = public, pg_temp as $$
   left join presenters presenter on presenter.id = chosen.id and active and markets in ('shop', 'both')
   where o.id = p_order and status = 'draft' returning o.*
 $$;
-
-/* Submits the order that the buyer confirmed. Returns null if it is no longer a draft, so that the bot
-   thanks them once. */
-create or replace function submit_order(p_order bigint) returns shop_orders
-language sql security definer set search_path = public, pg_temp as $$
-  update shop_orders set status = 'submitted', step = 'done', submitted_at = now()
-  where id = p_order and status = 'draft' returning *
-$$;
-grant execute on function begin_order(bigint, text, text, text), choose_presenter(bigint, bigint), submit_order(bigint) to server;
+grant execute on function begin_order(bigint, text, text, text), choose_presenter(bigint, bigint) to server;
 
 -- The chat service resends a message that gets no quick answer. This table keeps the bot from handling it twice.
 create table if not exists tg_updates (

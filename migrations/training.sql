@@ -114,6 +114,7 @@ create table if not exists workout_logs (
   day_name     text,
   exercises    jsonb,                                  -- [{name, sets: […]}], see domain/training/logged-set.ts
   notes        text,                                   -- "משך אימון: 55 דקות · יעד 50 דקות"
+  minutes      int,                                    -- whole minutes of training, without long breaks
   total_volume numeric,                                -- kg
   created_at   timestamptz not null default now(),
   -- When the workout started, by the trainee's clock. This identifies the workout: if an answer gets lost after the row
@@ -190,7 +191,7 @@ declare
   found_ids int;
   people    int;
   merged    jsonb;
-  minutes   numeric;
+  total     int;                                       -- minutes
   remarks   text;
   volume    numeric;
   deleted   int;
@@ -228,19 +229,20 @@ begin
     parts -> 0 || jsonb_build_object('sets', jsonb_path_query_array(parts, '$[*].sets[*] ? (@ != null)'))
     order by index), '[]') into merged from same;
 
-  -- The app writes "משך אימון: 30 דקות · יעד 45 דקות". This adds up the minutes and keeps the rest.
-  select sum(coalesce(substring(notes from 'משך אימון: *([0-9]+)')::numeric, 0)),
-         string_agg(nullif(btrim(regexp_replace(notes, 'משך אימון: *[0-9]+ *דקות *', '', 'g'), ' ·'), ''), ' · '
+  -- The notes of each part begin with its minutes. These are added up, and the rest is kept.
+  select sum(log.minutes),
+         string_agg(nullif(btrim(replace(coalesce(notes, ''), format('משך אימון: %s דקות', log.minutes), ''), ' ·'), ''), ' · '
            order by log_date, created_at, id),
          sum(coalesce(total_volume, 0))
-  into minutes, remarks, volume from workout_logs where id = any (p_ids);
+  into total, remarks, volume from workout_logs log where id = any (p_ids);
 
   -- The merged log has no start time, so that a phone that saves one of its parts again doesn't overwrite all of them.
   update workout_logs set
     started_at = null,
     exercises = merged,
     total_volume = volume,
-    notes = nullif(concat_ws(' · ', case when minutes > 0 then format('משך אימון: %s דקות', minutes) end, remarks), ''),
+    minutes = total,
+    notes = nullif(concat_ws(' · ', case when total > 0 then format('משך אימון: %s דקות', total) end, remarks), ''),
     notice = coalesce(notice, '{}') || jsonb_build_object('prs', (
       select coalesce(jsonb_agg(pr), '[]') from workout_logs, jsonb_path_query(notice, '$.prs[*]') pr where id = any (p_ids)))
   where id = base.id;

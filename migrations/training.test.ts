@@ -102,12 +102,12 @@ async function log(
   client: string,
   date: string,
   exercises: LoggedExercise[] | null,
-  more: { notes?: string; volume?: number } = {},
+  more: { minutes?: number; notes?: string; volume?: number } = {},
 ) {
-  const { notes = null, volume = null } = more
+  const { minutes = null, notes = null, volume = null } = more
   const [row] = await db.sql`
-    insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume)
-    values (${client}, ${date}, 'יום א', ${db.sql.json((exercises ?? []) as never)}, ${notes}, ${volume}) returning id::int`
+    insert into workout_logs (client_email, log_date, day_name, exercises, minutes, notes, total_volume)
+    values (${client}, ${date}, 'יום א', ${db.sql.json((exercises ?? []) as never)}, ${minutes}, ${notes}, ${volume}) returning id::int`
   return row!.id as number
 }
 const merge = (who: string, ids: (number | null)[] | null) =>
@@ -120,6 +120,7 @@ test('the parts of one workout become one log, and the answer reports what was m
     '2026-04-02',
     [{ name: 'לחיצת חזה', sets: [set('60')] }, { sets: [set('5')] }],
     {
+      minutes: 25,
       notes: 'משך אימון: 25 דקות · יעד 50 דקות',
       volume: 480,
     },
@@ -128,7 +129,7 @@ test('the parts of one workout become one log, and the answer reports what was m
     trainee,
     '2026-04-01',
     [{ name: 'לחיצת חזה', sets: [set('40'), set('50')] }, { name: 'בטן' }, { sets: [set('4')] }],
-    { notes: 'משך אימון: 30 דקות', volume: 720 },
+    { minutes: 30, notes: 'משך אימון: 30 דקות', volume: 720 },
   )
   await log(trainee, '2026-04-01', [])
 
@@ -141,7 +142,7 @@ test('the parts of one workout become one log, and the answer reports what was m
     day_name: 'יום א',
   })
   const [kept] =
-    await db.sql`select exercises, notes, total_volume::int from workout_logs where id = ${first}`
+    await db.sql`select exercises, minutes, notes, total_volume::int from workout_logs where id = ${first}`
   expect(kept).toEqual({
     exercises: [
       { name: 'לחיצת חזה', sets: [set('40'), set('50'), set('60')] },
@@ -149,6 +150,7 @@ test('the parts of one workout become one log, and the answer reports what was m
       { sets: [set('4')] },
       { sets: [set('5')] },
     ],
+    minutes: 55,
     notes: 'משך אימון: 55 דקות · יעד 50 דקות',
     total_volume: 1200,
   })

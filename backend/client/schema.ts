@@ -1339,6 +1339,7 @@ export interface Tables {
       day_name: string | null
       exercises: unknown
       notes: string | null
+      minutes: number | null
       total_volume: number | null
       created_at: string
       started_at: string | null
@@ -2147,10 +2148,6 @@ export interface Procedures {
       split_total: number | null
       label: string | null
     }[]
-  }
-  submit_order: {
-    args: { p_order: number | null }
-    result: Tables['shop_orders']['row'] | null
   }
   swap_food_reference: {
     args: { p_load: string | null }
