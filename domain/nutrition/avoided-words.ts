@@ -154,7 +154,11 @@ const allergiesIn = (part: string, foods: Foods): string[] =>
     : [...part.matchAll(ALLERGY)].flatMap(({ index, 0: said }) =>
         NOT_SO.test(part.slice(0, index))
           ? []
-          : foodsAtStart(part.slice(index + said.length).replace(TO, ''), foods),
+          : part
+              .slice(index + said.length)
+              .replace(TO, '')
+              .split(/ (?=ול\S)/) // "allergic to mercury and to fish": the first may be unknown
+              .flatMap((to) => foodsAtStart(to, foods)),
       )
 
 const dietsIn = (part: string): string[] =>
