@@ -106,7 +106,7 @@ async function deleteAccount(work: Work, email: string) {
   await mustControl(work, email)
   if (await isCoach(sb, email)) throw new FunctionError(400, 'coach accounts must be removed by an admin')
 
-  return { ok: true, deleted: await dataOf(sb.rpc('delete_client_data', { p_email: email })) }
+  return { ok: true, deleted: await dataOf(sb.rpc('delete_client_data', { p_email: email, p_by: caller })) }
 }
 
 async function mustManage(sb: Client, caller: string): Promise<void> {

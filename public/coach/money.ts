@@ -10,6 +10,7 @@ import { keepInView } from '../ui/keep-in-view.ts'
 import type { Section } from '../ui/sections.ts'
 import { accounts, changeAccount, loadAccount } from './accounts.ts'
 import { type Card, cardIsOpen, openCard } from './card.ts'
+import { checkOpenTrainee } from './edit-rights.ts'
 import { type Package, panel } from './state.ts'
 
 export type Payment = Tables['client_payments']['row']
@@ -44,7 +45,10 @@ export const money = reading(async (card: Card): Promise<Answer<Money>> => {
   const { coachPlanPrices } = panel
   const { data, error } = await sb.rpc('client_money', { p_client: card.email })
   if (error) return { data: null, error }
-  if (!data) return { data: null, error: { code: '', message: 'המתאמן לא נמצא', status: 404 } }
+  if (!data) {
+    void checkOpenTrainee()
+    return { data: null, error: { code: '', message: 'המתאמן לא נמצא', status: 404 } }
+  }
   const read = {
     ...data, // its lists are never null
     balance: data.balance ?? 0,

@@ -79,6 +79,9 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     place: 'declaration',
   }),
 
+  /** The rows of the trainee are gone, so it leads nowhere. */
+  account_deleted: (name, data) => ({ title: name, lines: deletionLines(data) }),
+
   renewal_due: (name, data) => ({
     title: name,
     lines: [renewal(data)],
@@ -150,6 +153,12 @@ function renewal({ reason, coaching_end, is_paid, sessions_remaining }: Data): s
 
 const when = (moment: string): string =>
   Number.isNaN(Date.parse(moment)) ? '' : ` · ${longDate(moment)}, ${time(moment)}`
+
+/** Says who deleted a trainee's account, and how much the trainee still owed. */
+export const deletionLines = ({ by, open }: Data): string[] => [
+  by === 'owner' ? '🗑 מנהל המערכת מחק את החשבון של המתאמן' : '🗑 המתאמן מחק את החשבון שלו',
+  count(open) > 0 ? `💰 נשאר פתוח: ${inShekels(count(open))}` : '',
+]
 
 function phoneLink(phone: string): unknown {
   const number = internationalPhone(phone)

@@ -19,6 +19,7 @@ import { churnAlertOf } from '../../churn-alerts.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
 import { selectClient, selectSection } from '../../select-client.ts'
 import { isDeputyFor, ownTrainees, panel, traineeOf } from '../../state.ts'
+import { isStillListed } from '../card/still-listed.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
 
@@ -32,8 +33,8 @@ export async function reloadNotices(): Promise<void> {
   if (!read || !before || !cardIsOpen()) return
   const card = openCard()
   const known = new Set(before.map(({ id }) => id))
-  if (read.some(({ id, client_email }) => !known.has(id) && client_email === card.email))
-    refreshSections(card)
+  const isNew = read.some(({ id, client_email }) => !known.has(id) && client_email === card.email)
+  if (isNew && (await isStillListed(card))) refreshSections(card)
 }
 
 /** Ids of notices that were new when the sheet opened. They keep their dot until they are pressed or the page closes. */

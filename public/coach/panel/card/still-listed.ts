@@ -4,7 +4,9 @@
  * reloaded data is empty.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { dataOf, deletionLines, type Notice } from '../../../shared/bell/notice.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { recordOf } from '../../../ui/sections.ts'
@@ -13,8 +15,15 @@ import { selectClient } from '../../select-client.ts'
 import { panel, traineeOf } from '../../state.ts'
 import { loadClients } from '../../trainees.ts'
 
-/** `now` is the trainee's new address, if they are still on the list. */
-const leftOn = recordOf((_card: Card): { isGone: boolean; now?: string } => ({ isGone: false }))
+interface Left {
+  isGone: boolean
+  /** The trainee's new address, if they are still on the list. */
+  now?: string
+  /** The notice about the deleted account, if that is why the trainee is gone. */
+  deletion?: Pick<Notice, 'data'>
+}
+
+const leftOn = recordOf((_card: Card): Left => ({ isGone: false }))
 
 export async function isStillListed(card: Card): Promise<boolean> {
   const { name, created_at } = card.trainee
@@ -23,9 +32,31 @@ export async function isStillListed(card: Card): Promise<boolean> {
   await loadClients()
   if (panel.clientsLoadError || traineeOf(card.email)) return true
   const same = panel.clients.filter((other) => other.created_at === created_at && other.name === name)
-  Object.assign(leftOn(card), { isGone: true, now: same.length === 1 ? same[0]!.email : undefined })
+  const now = same.length === 1 ? same[0]!.email : undefined
+  Object.assign(leftOn(card), { isGone: true, now, deletion: now ? undefined : await deletionOf(card) })
   changed()
   return false
+}
+
+/** Returns the notice about the deletion of the trainee's account. Undefined if the trainee has left in another way. */
+async function deletionOf({ email }: Card): Promise<Left['deletion']> {
+  const about = sb.from('coach_notifications').select('data').eq('client_email', email)
+  const { data } = await about.eq('coach_email', panel.coachEmail).order('created_at', 'desc').limit(1)
+  return data?.find((notice) => dataOf(notice).kind === 'account_deleted')
+}
+
+/** Replaces the card of a trainee whose account was deleted: nothing is left to show, and nothing can be saved. */
+export function deletedCard(card: Card): TemplateResult | null {
+  const { deletion } = leftOn(card)
+  if (!deletion) return null
+  const [what, open] = deletionLines(dataOf(deletion))
+  return html`
+    <section id="deleted" class="card stack" role="alert">
+      <h2><bdi>${nameOf(card.trainee)}</bdi></h2>
+      <p><b>${what}</b></p>
+      ${open ? html`<p>${open}</p>` : nothing}
+      <p class="quiet">כל מה שנשמר עליו נמחק, גם התשלומים והקבלות.</p>
+    </section>`
 }
 
 export function notListedWarning(card: Card): TemplateResult | typeof nothing {

@@ -11,12 +11,14 @@ import { marks, quickButtons, sections } from '../../sections.ts'
 import './card.css'
 import { cardHead } from './head.ts'
 import { quickNav } from './quick-nav.ts'
-import { notListedWarning } from './still-listed.ts'
+import { deletedCard, notListedWarning } from './still-listed.ts'
 
 /** The number of groups that fill a phone's screen. */
 const SHOWN_FIRST = 2
 
 export function cardView(card: Card): TemplateResult {
+  const deleted = deletedCard(card)
+  if (deleted) return deleted
   if (card.trainee.is_asked)
     return html`${cardHead(card, nothing)}${notListedWarning(card)}${askedNotice(card)}`
   const head = shownSections(marks, card)
