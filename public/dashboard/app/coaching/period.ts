@@ -2,7 +2,7 @@
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasAutoRenewal, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { settings } from '../../../settings.ts'
-import { coachFrozenReason, coachRow, hasCoach, isSelfServe } from '../../coach.ts'
+import { coachFrozenReason, coachRow, hasCoach, isSelfServe, mayReturnToTrack } from '../../coach.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
@@ -52,8 +52,9 @@ export const isRenewing = (): boolean => hasEnded() && renewsByItself(app.client
 /** True when there is somebody to renew with: the trainee's coach, or the self-serve track. */
 export const mayRenew = (): boolean => hasCoach() || isSelfServe()
 
-/** True while a self-serve trainee's request to renew awaits the platform owner's answer. */
-export const hasAskedToRenew = (): boolean => isSelfServe() && app.clientData?.freelancer_status === 'pending'
+/** True while a request for a self-serve track, or for its renewal, awaits the platform owner's answer. */
+export const hasAskedForTrack = (): boolean =>
+  (isSelfServe() || mayReturnToTrack()) && app.clientData?.freelancer_status === 'pending'
 
 /** True while the plan and the nutrition tab are locked, until the trainee renews. */
 export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()

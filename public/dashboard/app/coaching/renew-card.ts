@@ -2,10 +2,11 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasPeriod } from '../../../../domain/coaching-period.ts'
+import { creditsText } from '../../../../domain/credits.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { coachFrozenReason, noCoach } from '../../coach.ts'
+import { coachFrozenReason, hasCoach, isSelfServe, mayReturnToTrack, noCoach } from '../../coach.ts'
 import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
@@ -13,7 +14,7 @@ import {
   coachingIsFrozen,
   contentIsLocked,
   daysLeft,
-  hasAskedToRenew,
+  hasAskedForTrack,
   isLastWeek,
   isRenewing,
   mayRenew,
@@ -35,7 +36,24 @@ function view(): TemplateResult | null {
     const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ${words.name}</button>`
     return frozenCard(`${words.the} שלך מוקפא`, html`עד ${date(until!)}`, lift)
   }
-  return hasPeriod(app.clientData!) ? runningCard() : null
+  const runs = hasPeriod(app.clientData!)
+  if (mayReturnToTrack() && !(runs && hasCoach())) return wayBack()
+  return runs ? runningCard() : null
+}
+
+/** For people who had a self-serve track and now have neither a coach nor a track. */
+function wayBack(): TemplateResult {
+  const credits = app.clientData?.tokens_balance
+  return html`
+    <section id="hl-renew" class="card stack">
+      <p>⚡ אפשר לחזור למסלול העצמאי${credits ? html`, עם <b>${creditsText(credits)}</b> שנשארו לך` : nothing}.</p>
+      ${
+        hasAskedForTrack()
+          ? html`<p class="quiet" role="status">⏳ הבקשה למסלול העצמאי ממתינה לאישור</p>`
+          : html`<button class="button main" @click=${press(showRenewal)}>בקש מסלול עצמאי</button>`
+      }
+      ${hasCoach() ? nothing : html`<div class="row wrap">${noCoach()}</div>`}
+    </section>`
 }
 
 const frozenCard = (title: string, text: unknown, action?: TemplateResult) => html`
@@ -66,6 +84,6 @@ function runningCard(): TemplateResult {
 /** Renders a button that leads to the renewal offers, or the state of a pending request. */
 export function renewLink(text: string, look: string): unknown {
   if (!mayRenew()) return nothing
-  if (hasAskedToRenew()) return html`<p class="quiet">בקשת החידוש ממתינה לאישור</p>`
+  if (isSelfServe() && hasAskedForTrack()) return html`<p class="quiet">בקשת החידוש ממתינה לאישור</p>`
   return html`<button class=${look} @click=${press(showRenewal)}>${text}</button>`
 }

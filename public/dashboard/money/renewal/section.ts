@@ -16,8 +16,8 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { contentIsLocked, hasAskedToRenew } from '../../app/coaching/period.ts'
-import { coachRow, isSelfServe } from '../../coach.ts'
+import { contentIsLocked, hasAskedForTrack, mayRenew } from '../../app/coaching/period.ts'
+import { coachRow, isSelfServe, mayReturnToTrack } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
 import { showsRenewal } from './renewal.ts'
@@ -34,25 +34,26 @@ export const renewalSection: AppSection = {
   id: 'renewal-section',
   view() {
     if (!showsRenewal()) return null
-    if (isSelfServe()) return ownTrack()
+    if (!mayRenew() || isSelfServe()) return ownTrack()
     return html`
       <section id="renewal-section" class="card stack">
         <h2>🔄 חידוש מנוי</h2>
         <p class="quiet">${contentIsLocked() ? 'תקופת הליווי הסתיימה — ' : nothing}בחר מסלול להמשך:</p>
         ${coachRow.view(app, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
         ${hasAsked() ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
-      </section>`
+      </section>
+      ${mayReturnToTrack() ? ownTrack('own-track') : nothing}`
   },
 }
 
-/** For self-serve trainees, who have no coach: the platform's owner answers their request. */
-function ownTrack(): TemplateResult {
+/** For self-serve trainees, and those who want to be one again. The platform's owner answers their request. */
+function ownTrack(id = 'renewal-section'): TemplateResult {
   const trainee = app.clientData!
   return html`
-    <section id="renewal-section" class="card stack">
-      <h2>🔄 חידוש המסלול</h2>
+    <section id=${id} class="card stack">
+      <h2>${isSelfServe() ? '🔄 חידוש המסלול' : '⚡ המסלול העצמאי'}</h2>
       ${
-        hasAskedToRenew()
+        hasAskedForTrack()
           ? html`<p role="status">⏳ ביקשת מסלול של ${selfServePlan(trainee.freelancer_plan).label}. הבקשה ממתינה לאישור.</p>`
           : tracks(trainee, changeOwnTrainee)
       }
