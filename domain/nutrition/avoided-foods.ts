@@ -276,13 +276,18 @@ function testOf(key: string): Test {
   const holds = (text: string): Held => {
     const left = text.replace(WITHOUT, ' ').replace(notThese ?? /$^/, ' ')
     if (isIn(sure!, left) || is?.(left)) return 'surely'
-    const held = contained.map((test) => test(left))
-    if (held.includes('surely')) return 'surely'
-    return held.includes('maybe') || isIn(dishes!, left) ? 'maybe' : null
+    let isPossible = isIn(dishes!, left)
+    for (const test of contained) {
+      const held = test(left)
+      if (held === 'surely') return held
+      isPossible ||= !!held
+    }
+    return isPossible ? 'maybe' : null
   }
   const isWithout = (part: string) =>
     isIn(names, [...part.matchAll(WITHOUT)].map(([, what]) => what!).join(' '))
   return (name) => {
+    if (name.search(WITHOUT) < 0 && !isIn(promised!, name)) return holds(name)
     // "Schnitzel with vegan cheese" is only free of milk.
     const parts = name.split(PART).filter((part) => !isIn(promised!, part))
     const without = parts.filter(isWithout)
