@@ -31,8 +31,8 @@ export async function openStudioClass(id: number, start: string): Promise<void> 
   showDayOf(start)
   if (!(await openCalendar())) return
   const of = shownWeek()
-  const { error } = await week.answer(of)
-  if (error) return // the calendar says so
+  // A week that was loaded before may not have the class yet, so this waits for the new answer.
+  if (!(await week.whenKnown(of)) || shownWeek() !== of || !panel.screen) return
   const one = classIn(of, id)
   if (one) openSlotEditor(of, one)
   else toast('השיעור כבר נמחק')
