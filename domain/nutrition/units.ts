@@ -222,7 +222,7 @@ const numberOf = (digits: string): number =>
   Number.parseFloat(digits.replace(/\s|,(?=\d{3}(?!\d))/g, '').replace(',', '.'))
 
 /** "Each", "per piece", and words for "times". */
-const EACH = `(?:ל?כל אח[תד]|כ"א|ל(?:כל )?(?:יחידה|יח'?|חתיכה|פרוסה|גביע|מנה|סטייק)(?!\\p{L}))`
+const EACH = `(?:ל?כל אח[תד]|כ"א|(?:ל|ל?כל )(?:יחידה|יח'?|חתיכה|פרוסה|גביע|מנה|סטייק)(?!\\p{L}))`
 const TIMES = '(?:[×*x✕]|כפול)'
 /** A weight, unless it is that of a macro, as in "20 גרם חלבון". */
 const WEIGHT = `(?:כ-?)?(\\d[\\d.,]*) ?(גרם|גרמים|גר'?|ג'?|gr?|מ"?ל|ml|ק"ג|קילו|ליטר)(?!\\p{L}| (?:חלבון|פחמי|שומן|סוכר))`
