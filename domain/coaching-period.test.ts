@@ -112,7 +112,7 @@ test.each<[string, boolean, Parameters<typeof hasPeriod>[0]]>([
     false,
     { client_type: 'coaching', has_own_dates: false, plan_type: null },
   ],
-  ['a self-serve track', true, { client_type: 'freelancer', has_own_dates: false, plan_type: null }],
+  ['a self-serve track', true, { client_type: 'freelancer', has_own_dates: true, plan_type: null }],
   ['a punch card', false, { client_type: 'studio', has_own_dates: true, plan_type: null }],
 ])('the dates of %s count: %s', (_, counts, trainee) => {
   expect(hasPeriod(trainee)).toBe(counts)

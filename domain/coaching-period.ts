@@ -29,8 +29,7 @@ export const paysByPeriod = ({ client_type }: Pick<Paying, 'client_type'>): bool
  * from a self-serve track or a punch card, until the new coach has entered a period.
  */
 export const hasPeriod = (trainee: Paying): boolean =>
-  paysByPeriod(trainee) &&
-  (trainee.client_type === 'freelancer' || trainee.has_own_dates !== false || !!trainee.plan_type)
+  paysByPeriod(trainee) && (trainee.has_own_dates !== false || !!trainee.plan_type)
 
 /** Returns the plan and the end of a trainee's coaching, for display. */
 export const periodOf = <Row extends Coached & { plan_type: string | null }>(trainee: Row) =>
