@@ -29,7 +29,7 @@ const trainees = ({ call: { sb } }: Run) =>
   sb
     .from('clients')
     .select(
-      'email,name,coach_email,studio_owner_email,client_type,has_own_dates,coaching_end,frozen_until,auto_renew,plan_type,subscription_price,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push',
+      'email,name,coach_email,studio_owner_email,client_type,has_own_dates,coaching_end,frozen_until,auto_renew,was_over,plan_type,subscription_price,sessions_remaining,renewal_nudge_end,renewal_nudge_card,charge_push_at,period_end_push',
     )
 
 type Trainee = NonNullable<Awaited<ReturnType<typeof trainees>>['data']>[number]
@@ -204,10 +204,12 @@ async function tellEnded(run: Run): Promise<number> {
   return tellEach(run, open, async (trainee) => {
     const end = trainee.coaching_end!
     const bell = { reason: 'period_ended', coaching_end: end }
-    if (await hasPaidAhead(run, trainee)) {
-      run.plan.push({ step: 'ended', email: trainee.email, skip: 'paid ahead' })
+    // Somebody who has just moved in with a past period may well have paid for the present one.
+    const is_paid = !trainee.was_over && (await hasPaidAhead(run, trainee))
+    if (is_paid || trainee.was_over) {
+      run.plan.push({ step: 'ended', email: trainee.email, skip: is_paid ? 'paid ahead' : 'moved in' })
       await tellOnce(run.call, trainee, 'period_end_push', end, () =>
-        ringBell(run, trainee, { ...bell, is_paid: true }),
+        ringBell(run, trainee, is_paid ? { ...bell, is_paid } : bell),
       )
       return null
     }

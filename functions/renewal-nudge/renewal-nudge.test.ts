@@ -20,8 +20,15 @@ beforeEach(async () => {
   await db.sql`delete from clients`
 })
 
-const add = (name: string, more: object) =>
-  db.sql`insert into clients ${db.sql({ email: address(name), coach_email: coach, client_type: 'coaching', coaching_start: '2026-01-01', coaching_end: '2099-12-31', ...more })}`
+type Row = { coaching_end?: string; [column: string]: unknown }
+
+/** Adds a trainee whose period was running when they were added. */
+async function add(name: string, { coaching_end = '2099-12-31', ...more }: Row) {
+  const email = address(name)
+  const row = { email, coach_email: coach, client_type: 'coaching', coaching_start: '2026-01-01', ...more }
+  await db.sql`insert into clients ${db.sql({ ...row, coaching_end: '2099-12-31' })}`
+  await db.sql`update clients set coaching_end = ${coaching_end} where email = ${email}`
+}
 
 async function run(query = '') {
   const answer = await fetch(`${server.url}/functions/v1/renewal-nudge${query}`, {
@@ -39,7 +46,7 @@ const told = async () =>
 
 test('tells trainees once that their period or card is running out or over, however often it runs', async () => {
   const end = addDays(ymd, 7)
-  const cases: Record<string, object> = {
+  const cases: Record<string, Row> = {
     today: { coaching_end: ymd },
     'in-7': { coaching_end: end, client_type: null },
     'renews-by-itself': { coaching_end: end, auto_renew: true, plan_type: 'ליווי חודשי' },
@@ -146,7 +153,7 @@ test('tells trainees that a new month was charged if they owe that coach money, 
 
 test('whoever has paid for the next month isn’t asked for money when the period ends, but the coach hears of it', async () => {
   const ended = { coaching_end: addDays(ymd, -1), plan_type: 'ליווי חודשי' }
-  const people: Record<string, [object, number]> = {
+  const people: Record<string, [Row, number]> = {
     'by-price-list': [{}, 700],
     free: [{ subscription_price: 0 }, 0],
     'paid-ahead': [{ subscription_price: 850 }, 850],
@@ -159,6 +166,9 @@ test('whoever has paid for the next month isn’t asked for money when the perio
     const payment = { type: 'payment', client_email: address(name), coach_email: coach, amount }
     await db.sql`insert into client_debt_transactions ${db.sql({ ...payment, for_months: [] })}`
   }
+  // Their coach added them with their first period, which was over. The present one may be paid.
+  const movedIn = { email: address('moved-in'), coach_email: coach, coaching_start: '2026-01-01', ...ended }
+  await db.sql`insert into clients ${db.sql(movedIn)}`
   expect(await run()).toContain(counts(0, 0, 0, 0, 1, 1))
   expect(await told()).toEqual([expect.stringMatching(/^paid-in-part: .*הסדר את התשלום/)])
   const bells =
@@ -166,6 +176,7 @@ test('whoever has paid for the next month isn’t asked for money when the perio
   expect(bells.map(({ client_email, paid }) => [client_email.split('@')[0], paid])).toEqual([
     ['by-price-list', true],
     ['free', true],
+    ['moved-in', null],
     ['paid-ahead', true],
     ['paid-in-part', null],
   ])

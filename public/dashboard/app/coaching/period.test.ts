@@ -26,10 +26,16 @@ test.each<[string, Partial<Trainee>, { role: string } | null | undefined, boolea
   ['automatically', {}, { role: 'regular' }, true],
   ['automatically while the coach is not loaded yet', {}, undefined, true],
   ['only by hand when the plan has no number of months', { plan_type: null }, { role: 'senior' }, false],
+  ['not if it was over when the coach added the trainee', { was_over: true }, { role: 'senior' }, false],
   ['not after the coach was removed', {}, null, false],
   ['only after the coach is approved', {}, { role: 'pending' }, false],
 ])('a period is renewed %s', (_how, more, coach, renews) => {
-  const trainee = { coach_email: 'coach@example.test', plan_type: 'ליווי חודשי', auto_renew: true }
+  const trainee = {
+    coach_email: 'coach@example.test',
+    plan_type: 'ליווי חודשי',
+    auto_renew: true,
+    was_over: false,
+  }
   expect(renewsByItself({ ...trainee, frozen_until: null, ...more }, coach)).toBe(renews)
 })
 

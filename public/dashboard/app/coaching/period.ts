@@ -35,7 +35,7 @@ export function periodWords() {
   return { name, the: `ה${name}`, forThe: `ל${name}`, renew: `חדש ${name}`, toRenewal: `לחידוש ה${name}` }
 }
 
-type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coach_email'>
+type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'was_over' | 'frozen_until' | 'coach_email'>
 
 /**
  * Must follow the same rule as the nightly renewal job. A coach who hasn't loaded yet (undefined) counts as approved,
