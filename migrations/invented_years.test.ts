@@ -402,6 +402,7 @@ async function markDropped(person: Person, day: string): Promise<void> {
   await ask('mark_payment_paid($1)', row.id)
   person.enter(`the dropped month of ${row.begins} is marked`, async (today) => {
     await ask('unmark_payment_paid($1)', row.id)
+    person.hasOpenMark = true // somebody may ask for the month again
     await person.unpay(payment, today)
   })
 }

@@ -122,9 +122,10 @@ begin
   if m.charge_id is null then perform private.charge_paid_month(m); end if;
   update client_debt_transactions set for_months = for_months || m.id
   where id = coalesce(p_payment, (
-    select id from client_debt_transactions
+    select id from client_debt_transactions p
     where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved') and origin is null
       and not exists (select from receipts where id = receipt_id and cancelled_at is not null)
+      and not exists (select from client_debt_transactions sold where with_payment = p.id)
     order by coalesce(for_months = '{}', false), id desc limit 1));
 end $$;
 
@@ -157,15 +158,16 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
 $$;
 
 /* Pays those of these months that are due with what is left over. By default all, but for those whose mark the coach has taken
-   back: they stay open beside their money. */
+   back: they stay open beside their money. So does what had paid a dropped month that is hidden now. */
 create or replace function private.settle(p_client text, p_coach text, p_months bigint[] default null) returns void
 language plpgsql as $$
 declare
   money constant numeric := private.left_over(p_client, p_coach);
   held  constant numeric := coalesce((
     select sum(amount) from client_payments
-    where (client_email, coach_email) = (p_client, p_coach) and is_unmarked and not is_dropped
-      and id <> all (coalesce(p_months, '{}'))), 0);
+    where (client_email, coach_email) = (p_client, p_coach) and id <> all (coalesce(p_months, '{}'))
+      and (is_unmarked and not is_dropped
+        or hidden_by > 0 and paid_at is not null and (is_let_go or written_off is not null))), 0);
 begin
   if money - held < 1 then return; end if;
   perform private.pay_months(array(
@@ -287,18 +289,18 @@ begin
 end $$;
 
 /* Hides months for a period (see the states in payments.sql), or shows them again if that is null. Hidden months ask for nothing, and
-   what had paid them is left over again. What the coach has charged by hand for them alone waits for them, or for the next period. */
+   what had paid them is left over. If it still is when they are shown, it pays them again. What the coach has charged by hand for
+   them alone waits for them, or for the next period. */
 create or replace function private.hide_months(p_months bigint[], p_hider int) returns void
 language plpgsql as $$
 declare
-  -- Dropped for what was paid of them.
-  parts  constant client_payments[] := array(
-    select m from client_payments m
-    where id = any (p_months) and (is_let_go or written_off is not null) and amount < list_price);
-  charge client_debt_transactions;
+  were_paid constant client_payments[] := array(select m from client_payments m where id = any (p_months) and paid);
+  charge    client_debt_transactions;
+  again     client_payments;
+  payment   bigint;
 begin
   if p_hider is not null then
-    perform private.unpay(array(select id from client_payments where id = any (p_months) and paid));
+    perform private.unpay(array(select id from unnest(were_paid)));
     with waiting as (
       update client_debt_transactions set for_months = '{}', hidden_months = for_months
       where id in (select charge_id from client_payments where id = any (p_months)) and for_months <@ p_months and origin is null
@@ -306,13 +308,14 @@ begin
     )
     update client_payments set charge_id = null from waiting where charge_id = waiting.id;
     perform private.uncharge(p_months);
-    update client_payments m set amount = part.amount from unnest(parts) part where m.id = part.id;
+    update client_payments m set hidden_by = p_hider where id = any (p_months);
+    -- Remembers the payment.
+    update client_payments m set paid_at = was.paid_at, amount = was.amount, receipt_id = was.receipt_id
+    from unnest(were_paid) was where m.id = was.id;
+    return;
   end if;
-  update client_payments set hidden_by = p_hider where id = any (p_months);
-  if p_hider is not null then return; end if;
-  perform private.pay_month(m) from client_payments m
-  where id = any (p_months) and id in (select id from unnest(parts)) and not paid
-    and amount <= private.left_over(client_email, coach_email) + 1;
+
+  update client_payments set hidden_by = null where id = any (p_months);
   for charge in
     select * from client_debt_transactions
     where client_email = (select client_email from client_payments where id = p_months[1]) and for_months = '{}'
@@ -320,6 +323,19 @@ begin
   loop
     perform private.charge_months(charge, array(
       select id from client_payments where id = any (charge.hidden_months) and hidden_by is null order by period_start));
+  end loop;
+  for again in select * from client_payments where id = any (p_months) and paid_at is not null and not paid order by period_start loop
+    if private.left_over(again.client_email, again.coach_email) >= again.amount - 1 then
+      payment := (
+        select id from client_debt_transactions where receipt_id = again.receipt_id and type = 'payment' and by_receipt);
+      perform private.pay_month(again, payment);
+      -- Nobody would ask for a dropped month without its payment.
+      update client_debt_transactions set with_payment = payment
+      where (again.is_let_go or again.written_off is not null) and id = (select charge_id from client_payments where id = again.id);
+    else
+      update client_payments set paid_at = null, receipt_id = null, amount = case when charge_id is null then list_price else amount end
+      where id = again.id;
+    end if;
   end loop;
 end $$;
 

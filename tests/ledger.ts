@@ -199,6 +199,7 @@ export class Ledger {
       if (isChanged || !this.charges.includes(charge)) continue
       charge.amount -= price - paid
       Object.assign(month, { charge, price, isDropped: false })
+      if (charge.day < month.due) month.due = charge.day
       const payment = this.payments.find(({ afterAll }) => afterAll === month)
       if (!payment) continue
       this.charges = this.charges.filter((other) => other !== payment.sold) // the month is asked for once
