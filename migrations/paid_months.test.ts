@@ -921,6 +921,56 @@ describe('what a coach corrects is as if it had been entered rightly:', () => {
     },
   )
 
+  test.each([
+    ['monthly', 'ליווי חודשי', '2026-12-10', '2027-01-10'],
+    ['three months, a year too early', 'ליווי 3 חודשים', '2026-01-10', '2026-04-10'],
+  ])(
+    'a start that was mistyped into the past, although the night has renewed since: %s',
+    async (_, plan_type, wrong, end) => {
+      await sell('2027-01-10', {
+        plan_type,
+        subscription_price: 500,
+        auto_renew: true,
+        coaching_end: '2027-02-10',
+      })
+      await pay(500)
+      await goTo('2027-01-20')
+      await change({ coaching_start: wrong, coaching_end: end })
+      await liveUntil('2027-01-21')
+      expect((await sums()).debt).toBeGreaterThan(0)
+      await change({ coaching_start: '2027-01-10', coaching_end: '2027-02-10' })
+      expect([(await schedule())[0], await sums()]).toEqual(['2027-01-10 ✓', { debt: 0, open: 0 }])
+    },
+  )
+
+  test('two paid months never stand on one day', async () => {
+    const give = (coach_email: string) =>
+      db.as(owner, (sql) => sql`update clients set ${sql({ coach_email })} where email = ${trainee}`)
+    await sell('2027-01-10', threeMonths)
+    await pay(1000)
+    await goTo('2027-01-25')
+    await give(otherCoach)
+    await change({ coaching_start: '2027-01-25' })
+    await goTo('2027-01-28')
+    await give(coach)
+    await change({ coaching_start: '2027-01-28' })
+    await night()
+    await change({ coaching_start: '2027-01-10' })
+    await liveUntil('2027-01-29', '2027-02-11')
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+  })
+
+  test('a plan that was shortened by mistake has as many months as the night has found paid', async () => {
+    await sell('2027-01-10', { ...threeMonths, auto_renew: true, coaching_end: '2027-04-10' })
+    await pay(1500)
+    await goTo('2027-02-20')
+    await change({ plan_type: 'ליווי חודשי', coaching_end: '2027-03-10' })
+    await liveUntil('2027-03-11')
+    const [row] =
+      await db.sql`select coaching_end::text as end, period_months from clients where email = ${trainee}`
+    expect(row).toEqual({ end: '2027-04-10', period_months: 3 })
+  })
+
   test('a trainee who goes to another coach and back is asked for each month once', async () => {
     const give = (coach_email: string) =>
       db.as(owner, (sql) => sql`update clients set ${sql({ coach_email })} where email = ${trainee}`)

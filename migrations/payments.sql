@@ -32,6 +32,7 @@ create table if not exists client_payments (
   receipt_id   bigint,                                 -- the receipt that was issued when the month was marked as paid
   is_unmarked  boolean not null default false,         -- the coach has taken the mark back: what is left over doesn't pay it
   created_at   timestamptz not null default now(),
+  was_start    date[] not null default '{}',           -- of a first month: the starts from which its period was moved
   unique (client_email, coach_email, period, seq)
 );
 create index if not exists idx_payments_client on client_payments (client_email, seq);
@@ -65,7 +66,7 @@ $$;
  * Counts the trainee's periods. Only a renewal begins one: the nightly job and the coach's pages count it themselves (`periods` + 1).
  * Two more are known here: the first dates after a change of coach, and the first period of somebody who only held a punch card.
  * Any other start is a correction. It moves the present period, or, if it is less than two weeks from the start of the one
- * before, takes the renewal back.
+ * before, takes the renewal back. So does a start that the one before had until it was mistyped: the night may have renewed since.
  */
 create or replace procedure private.count_period(old clients, inout new clients)
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -86,7 +87,7 @@ begin
     elsif exists (
       select from client_payments
       where (client_email, coach_email, period, seq) = (old.email, new.coach_email, old.periods - 1, 1)
-        and abs(period_start - new.coaching_start) < 14) then
+        and (abs(period_start - new.coaching_start) < 14 or new.coaching_start = any (was_start))) then
       new.periods := old.periods - 1;
     end if;
   end if;
@@ -103,11 +104,15 @@ begin
   end if;
 end $$;
 
+create or replace function private.is_charged_by_hand(m client_payments) returns boolean
+language sql stable as
+$$ select exists (select from client_debt_transactions where id = m.charge_id and origin is null) $$;
+
 /* Returns whether a month stays although another period includes it: it is paid, dropped, or charged by hand. */
 create or replace function private.is_decided(m client_payments) returns boolean
 language sql stable as $$
   select m.paid or case when m.charge_id is null then m.is_let_go or m.written_off is not null
-    else exists (select from client_debt_transactions where id = m.charge_id and origin is null) end
+    else private.is_charged_by_hand(m) end
 $$;
 
 /* Updates the schedule to match the trainee's plan, and returns the number of months. `p_is_new`: a period begins. `was`: the
@@ -153,7 +158,8 @@ begin
   perform private.unpay(loose);
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   update client_payments set
-    period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq)
+    period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq),
+    was_start = case when seq = 1 then was_start || period_start else was_start end
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
     and period_start <> (starts + make_interval(months => seq - 1))::date and private.has_period(trainee);
   if months > 0 and monthly is null then return 0; end if;
@@ -206,12 +212,14 @@ begin
   ) earlier
   where hider is distinct from hidden_by group by hider;
 
-  -- This one leaves out what the trainee has paid in an earlier period, or owes to an earlier coach.
+  -- This one leaves out what the trainee has paid in an earlier period, or owes to an earlier coach. Nobody pays twice for a
+  -- month: if a correction has moved a paid one to the day of another, its money is left over.
   perform private.hide_months(array_agg(id), hider)
   from (
-    select id, hidden_by, case when not private.is_decided(m) and exists (
+    select id, hidden_by, case when (not private.is_decided(m) or m.paid and not private.is_charged_by_hand(m)) and exists (
       select from client_payments other
       where other.client_email = trainee.email and other.hidden_by is null
+        and (not m.paid or other.coach_email = trainee.coach_email and other.period_start = m.period_start)
         and case when other.coach_email <> trainee.coach_email then other.period_start = m.period_start
           else other.period < own and private.is_decided(other) and (other.period_start = m.period_start
             or not other.is_dropped and other.period_start > m.period_start and other.period_start < m.period_end) end)

@@ -238,6 +238,7 @@ export interface Tables {
       receipt_id: number | null
       is_unmarked: boolean
       created_at: string
+      was_start: string[]
     }
     needed:
       | 'client_email'
