@@ -431,5 +431,12 @@ export function covers(avoided: string, other: string): boolean {
 /** Tells whether a text speaks of an avoided food by its own name, and not only of a food behind it. */
 export function speaksOf(text: string, avoided: string): boolean {
   const key = groupOf(avoided)
-  return key ? isIn(anyOf(GROUPS[key]!.said), plain(text).toLowerCase()) : heldIn(text, [avoided]) !== null
+  if (!key) return heldIn(text, [avoided]) !== null
+  const { said, others } = GROUPS[key]!
+  return isIn(
+    anyOf(said),
+    plain(text)
+      .toLowerCase()
+      .replace(anyOf(others) ?? /$^/, ' '),
+  )
 }

@@ -2,6 +2,8 @@
  * Decides what a trainee doesn't eat after a request for a menu. The AI says it, and understands more than the patterns
  * here. They are for answers in which it names nothing, because a forgotten allergy is dangerous.
  */
+
+import { isRefusal } from '../request-clauses.ts'
 import {
   covers,
   heldIn,
@@ -201,6 +203,23 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
     return []
   })
 
+/** "may", "eats again", "add" */
+const ALLOWS =
+  /(?<!\p{L})[וש]?(?:מותר\p{L}*|אפשר|יכול\p{L}*|חזר\p{L}*|חוזר\p{L}*|שוב|בחזרה|אוכל\p{L}*|אוהב\p{L}*|רוצה|מחזיר\p{L}*|(?:ת|ל?ה)(?:וסיף|וסיפי|חזיר|חזירי)|תן|תני|תשים|תשימי)(?!\p{L})/u
+const NO_ALLERGY = /(?<!\p{L})(?:לא|אין|אינ\p{L}{1,2})(?: \S+){0,3} ה?(?:אלרגי|רגיש)/u
+const NOT_IT = /(?<!\p{L})ש?(?:אינ\p{L}{1,2}|פחות)(?!\p{L})/u
+
+/** Returns the parts of a request that allow something: "replace the nuts" doesn't allow them. */
+const allowancesIn = (request: string): string[] =>
+  request
+    .split(/[.,;!?\n]/)
+    .filter(
+      (part) =>
+        HAS_PASSED.test(part) ||
+        NO_ALLERGY.test(part) ||
+        (ALLOWS.test(part) && !isRefusal(part) && !NOT_IT.test(part) && part.search(REMOVE) < 0),
+    )
+
 interface Avoided {
   avoid: string[]
   /** Words from before that no longer count. */
@@ -209,7 +228,7 @@ interface Avoided {
 
 /**
  * Returns what the trainee doesn't eat from now on. `named` is what the AI has understood, and null if it didn't say.
- * Earlier words stay, unless the request itself speaks of that food again and neither the AI nor the request forbids it.
+ * Earlier words stay, unless the request itself allows that food again and neither the AI nor the request forbids it.
  * `isWritten`: the request is a menu. "Bread without gluten" is one of its foods then.
  */
 export function avoidedAfter(
@@ -228,10 +247,13 @@ export function avoidedAfter(
     // "Add bread without gluten" forbids nothing else, unless the AI hasn't told what it understood.
     ...(named || isWritten ? [] : ofFoods),
   ]
+  const allowed = allowancesIn(request)
   const isLifted = (word: string): boolean => {
     if (!named || [...now, ...others, ...ofFoods].some((other) => covers(other, word) || other === word))
       return false
-    return speaksOf(request, word) || (isDiet(word) && said.length > 0 && heldIn(request, [word]) !== null)
+    return allowed.some(
+      (part) => speaksOf(part, word) || (isDiet(word) && said.length > 0 && heldIn(part, [word]) !== null),
+    )
   }
   const lifted = before.filter(isLifted)
   const avoid: string[] = []
