@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { curve, type Point, runsOf, scaleOf, secondScale } from './chart-scale.ts'
+import { curve, type Point, passes, runsOf, scaleOf, secondScale } from './chart-scale.ts'
 
 test.each([
   [
@@ -80,4 +80,20 @@ test('the smooth line never goes above or below two neighbouring points', () => 
     }
   })
   expect(heights).toHaveLength(4)
+})
+
+test('a line passes through a rectangle that lies between its points, not through one beside or below it', () => {
+  const valley: Point[] = [
+    [0, 0],
+    [20, 80],
+    [40, 0],
+  ]
+  const through = (left: number, top: number) => passes(valley, [left, left + 10], [top, top + 10])
+  expect([through(5, 30), through(16, 72), through(5, 60), through(16, 82), through(41, 0)]).toEqual([
+    true,
+    true,
+    false,
+    false,
+    false,
+  ])
 })

@@ -50,17 +50,33 @@ const tidy = (value: number) => Number(value.toPrecision(12))
 export type Point = readonly [x: number, y: number]
 
 /** Splits a series at its gaps, into points on a 100 × 100 square. `across` connects the line over gaps. */
-export function runsOf(values: readonly (number | null)[], { low, high }: Scale, across = false): Point[][] {
+export function runsOf(values: readonly (number | null)[], scale: Scale, across = false): Point[][] {
   const runs: Point[][] = [[]]
   values.forEach((value, index) => {
-    if (value !== null) runs.at(-1)!.push([xOf(index, values.length), yOf(value, low, high)])
+    if (value !== null) runs.at(-1)!.push([xOf(index, values.length), yOf(value, scale)])
     else if (!across) runs.push([])
   })
   return runs.filter((run) => run.length)
 }
 
 export const xOf = (index: number, count: number): number => (count < 2 ? 50 : (index / (count - 1)) * 100)
-const yOf = (value: number, low: number, high: number): number => 100 - ((value - low) / (high - low)) * 100
+/** Returns the distance from the top of the plot. */
+export const yOf = (value: number, { low, high }: Scale): number => 100 - ((value - low) / (high - low)) * 100
+
+/** Tells whether a line passes through a rectangle. Takes it as straight between its points. */
+export function passes(
+  run: readonly Point[],
+  [left, right]: readonly [number, number],
+  [top, bottom]: readonly [number, number],
+): boolean {
+  return run.some(([toX, toY], index) => {
+    const [fromX, fromY] = run[index - 1] ?? [toX, toY]
+    if (toX < left || fromX > right) return false
+    const heightAt = (x: number) => fromY + ((toY - fromY) * (x - fromX)) / (toX - fromX || 1)
+    const ends = [heightAt(Math.max(left, fromX)), heightAt(Math.min(right, toX))]
+    return Math.min(...ends) < bottom && Math.max(...ends) > top
+  })
+}
 
 /** Returns the SVG path of a smooth line. It never goes above or below its points: a curve must not invent a record. */
 export function curve(points: readonly Point[]): string {

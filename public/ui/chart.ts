@@ -5,7 +5,17 @@
 import { html, nothing, svg, type TemplateResult } from 'lit-html'
 import { directive } from 'lit-html/async-directive.js'
 import { number } from '../../domain/numbers.ts'
-import { curve, runsOf, type Scale, scaleOf, secondScale, xOf } from './chart-scale.ts'
+import {
+  curve,
+  type Point,
+  passes,
+  runsOf,
+  type Scale,
+  scaleOf,
+  secondScale,
+  xOf,
+  yOf,
+} from './chart-scale.ts'
 import { PointedChart } from './pointed-chart.ts'
 
 interface Series {
@@ -83,7 +93,11 @@ class LineChart extends PointedChart<Chart> {
             <svg viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">
               ${series.map((one) => lines(one, scaleFor(one)))}
             </svg>
-            ${series.map((one) => [dots(one, scaleFor(one), chosen), ownValue(one, scaleFor(one), isBelow(one))])}
+            ${series.map((one) => {
+              const others = series.filter((other) => other !== one)
+              const runs = others.flatMap((other) => runsOf(other.values, scaleFor(other), other.across))
+              return [dots(one, scaleFor(one), chosen), ownValue(one, scaleFor(one), isBelow(one), runs)]
+            })}
           </div>
           ${steps(scales[0]!, 'main', leading[0]?.unit)}
           <div class="days">${points.map((point, index) => day(point, index, points.length))}</div>
@@ -127,20 +141,33 @@ const dots = (one: Series, scale: Scale, chosen: number) =>
 const position = ({ values }: Series, index: number, { low, high }: Scale) =>
   `left: ${xOf(index, values.length)}%; bottom: ${((values[index]! - low) / (high - low)) * 100}%`
 
-/** Writes the newest value beside its point, for a lone point and for a line without a scale at its side. */
-function ownValue(one: Series, scale: Scale, isBelow: boolean): unknown {
+/**
+ * Writes the newest value above its point, for a lone point and for a line without a scale at its side. If one of the
+ * other lines passes there, the value is below the point.
+ */
+function ownValue(one: Series, scale: Scale, isBelow: boolean, others: readonly Point[][]): unknown {
   const known = one.values.filter((value) => value !== null)
   if (!known.length || one.values.length < 2 || (known.length > 1 && !isBelow)) return nothing
   const index = one.values.lastIndexOf(known.at(-1)!)
+  const text = valueText(one, index)
+  const x = xOf(index, one.values.length)
+  const y = yOf(one.values[index]!, scale)
+  // The size of the text and its distance from the point on a small phone, in percent of the plot.
+  const [width, height, gap] = [8 * text.length, 11, 5]
+  const left = x - (x * width) / 100
+  const isFree = (top: number) =>
+    !others.some((run) => passes(run, [left, left + width], [top, top + height]))
+  const goesBelow = !isFree(y - gap - height) && y + gap + height <= 100 && isFree(y + gap)
   // Between the first and the last point, the text is centred. At the edges it stays within the plot.
-  const style = `${position(one, index, scale)}; translate: -${xOf(index, one.values.length)}% -8px`
-  return html`<span class="own-value" style=${style} aria-hidden="true" dir="auto">${valueText(one, index)}</span>`
+  const style = `${position(one, index, scale)}; translate: -${x}% ${goesBelow ? 'calc(100% + 8px)' : '-8px'}`
+  return html`<span class="own-value" style=${style} aria-hidden="true" dir="auto">${text}</span>`
 }
 
-/** Shows at most 12 labels on wide screens and 5 on phones, counted from the newest. */
+/** Shows at most 12 labels on wide screens, 5 on phones and 2 with large text, counted from the newest. */
 const day = (point: string, index: number, count: number) => {
   const fromEnd = count - 1 - index
   const shown = (most: number) => fromEnd % Math.ceil(count / most) === 0
   if (!shown(12)) return nothing
-  return html`<span class=${shown(5) ? '' : 'spare'} style=${`left: ${xOf(index, count)}%`} dir="auto">${point}</span>`
+  const isClose = fromEnd % (3 * Math.ceil(count / 5)) !== 0
+  return html`<span class=${shown(5) ? (isClose ? 'close' : '') : 'spare'} style=${`left: ${xOf(index, count)}%`} dir="auto">${point}</span>`
 }
