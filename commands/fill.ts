@@ -151,8 +151,8 @@ async function fill(sql: Sql) {
     'coach' || n % ${COACHES} || '@example.test' as coach from generate_series(1, ${TRAINEES}::int) n) people`
   // Inserts by date, as in real use, so that one trainee's workouts are spread over the whole table.
   const workouts = (first: number) => sql`
-    insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume, created_at)
-    select email, current_date - 3 * k, 'יום א׳ — PUSH', ${sql.json(workout)}::jsonb, 'משך אימון: 55 דקות', 6480,
+    insert into workout_logs (client_email, log_date, day_name, exercises, minutes, notes, total_volume, created_at)
+    select email, current_date - 3 * k, 'יום א׳ — PUSH', ${sql.json(workout)}::jsonb, 55, 'משך אימון: 55 דקות', 6480,
       now() - 3 * k * interval '1 day'
     from generate_series(${first}::int, ${WORKOUTS_EACH - 1}::int, 3) k, ${people}`
 

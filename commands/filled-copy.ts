@@ -71,7 +71,7 @@ async function addPeople(sql: Sql) {
     from generate_series(1, ${COACHES}::int - (select count(*)::int from coaches)) n`
   await sql.unsafe(`
     create unlogged table private.crowd_days as
-      select client_email as model, day_name, exercises, notes, total_volume,
+      select client_email as model, day_name, exercises, minutes, notes, total_volume,
         row_number() over (partition by client_email order by log_date) - 1 as place,
         count(*) over (partition by client_email) as days
       from workout_logs where client_email in
@@ -123,8 +123,8 @@ async function addMonth(sql: Sql, back: number) {
   const each = sql`from ${daysOf(sql, back)} cross join private.crowd`
   const evening = sql`day + interval '18 hours'`
   await Promise.all([
-    sql`insert into workout_logs (client_email, log_date, day_name, exercises, notes, total_volume, created_at)
-      select email, day, day_name, exercises, notes, total_volume, ${evening}
+    sql`insert into workout_logs (client_email, log_date, day_name, exercises, minutes, notes, total_volume, created_at)
+      select email, day, day_name, exercises, minutes, notes, total_volume, ${evening}
       ${each} join private.crowd_days done on done.model = crowd.model and place = d / 2 % done.days
       where (d + n) % 7 = any (case when logs_all then '{0,2,4}' else '{0}' end::int[]) and day < until`,
     sql`insert into food_logs (client_email, log_date, meal_type, food_name, grams, calories, protein, carbs, fat, created_at)

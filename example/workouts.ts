@@ -127,6 +127,7 @@ function logged(
   const minutes = est_min + ((day * 7) % 13) + 4
   return {
     day_name,
+    minutes,
     notes: `משך אימון: ${minutes} דקות · יעד ${est_min} דקות`,
     exercises: exercises.map(({ name, sets }) => ({
       name,
@@ -153,6 +154,7 @@ interface Logged {
   client_email: string
   log_date: string
   exercises: LoggedExercise[]
+  minutes: number
   notes: string
   created_at: string
 }
@@ -164,6 +166,7 @@ function sendInParts(logs: Logged[]) {
   const part = (from: number, to: number | undefined, minutes: number, time: string) => ({
     ...whole,
     exercises: whole.exercises.slice(from, to),
+    minutes,
     notes: `משך אימון: ${minutes} דקות`,
     created_at: at(daysTo(whole.log_date), time),
   })

@@ -64,6 +64,7 @@ test('completed and filled sets are logged as typed, untouched ones are left out
   ])
   expect(log).toMatchObject({
     total_volume: 1480,
+    minutes: 47,
     notes: 'משך אימון: 47 דקות',
     log_date: '2026-03-05',
     started_at: '2026-03-04T21:30:00.000Z',
@@ -89,8 +90,8 @@ test.each([
 
 test('day and minutes are those of the first press on "finish", even when the log is saved later', () => {
   const ended = { ...session([['מתח', '×8']]), endedAt: START + 20 * 60_000 }
-  const { log, minutes } = finishedWorkout(ended, minutesLater(600))
-  expect([log.log_date, minutes]).toEqual(['2026-03-04', 20])
+  const { log } = finishedWorkout(ended, minutesLater(600))
+  expect([log.log_date, log.minutes]).toEqual(['2026-03-04', 20])
 })
 
 test.each([
@@ -102,7 +103,7 @@ test.each([
   const left = changes.reduce((kept, minute) => changedNow(kept, at(minute)), session([['מתח', '×8']]))
   const finished = finishedWorkout({ ...left, endedAt: endOf(left, at(finish)) })
   expect(trainedFor(left, at(finish))).toBe(minutes * 60_000) // what the workout's clock shows
-  expect([finished.log.log_date, finished.minutes]).toEqual([day, minutes])
+  expect([finished.log.log_date, finished.log.minutes]).toEqual([day, minutes])
 })
 
 const stored = (exercises: [name: string, ...sets: string[]][], day_name = 'רגליים') => ({

@@ -14,6 +14,8 @@ export interface WorkoutLog {
   log_date: string
   day_name: string
   exercises: LoggedExercise[]
+  /** Whole minutes from the start to the end, without breaks of hours. */
+  minutes: number
   notes: string
   total_volume: number
   /** Identifies the workout among the trainee's own, so that saving it twice creates one row. */
@@ -23,8 +25,6 @@ export interface WorkoutLog {
 
 export interface FinishedWorkout {
   log: WorkoutLog
-  /** Whole minutes from the start to the end, without breaks of hours. */
-  minutes: number
   pace: Pace | null
 }
 
@@ -37,13 +37,13 @@ export function finishedWorkout(session: WorkoutSession, now = Date.now()): Fini
       log_date: currentDay(new Date(endedAt)),
       day_name: dayName,
       exercises,
-      // Don't change the first words: merging logs searches for them to add up the minutes.
+      minutes,
+      // Begins with the minutes. Merging logs replaces exactly these words by the sum: change both together.
       notes: `משך אימון: ${minutes} דקות${estMin > 0 ? ` · יעד ${estMin} דקות` : ''}`,
       total_volume: Math.round(totalVolume(exercises)),
       started_at: new Date(startTime).toISOString(),
       version,
     },
-    minutes,
     pace: workoutPace(estMin, minutes),
   }
 }
@@ -204,9 +204,9 @@ export function getBestSetForExercise(
 }
 
 /** Returns the `data` of the coach's notification. The database adds the log's id. */
-export const noticeData = ({ log, minutes, pace }: FinishedWorkout, records: readonly PersonalRecord[]) => ({
+export const noticeData = ({ log, pace }: FinishedWorkout, records: readonly PersonalRecord[]) => ({
   day_name: log.day_name,
-  duration_min: minutes,
+  duration_min: log.minutes,
   exercises_count: log.exercises.length,
   prs: records,
   ...(pace && { est_min: pace.planned, pace_ok: pace.ok, over_min: pace.over }),
@@ -215,13 +215,13 @@ export const noticeData = ({ log, minutes, pace }: FinishedWorkout, records: rea
 /** Returns the texts of the push notification to the coach. */
 export function pushTexts(
   name: string,
-  { log, minutes, pace }: FinishedWorkout,
+  { log, pace }: FinishedWorkout,
   [record]: readonly PersonalRecord[],
 ): { title: string; body: string } {
   const kept = pace && (pace.ok ? ' · בזמן ✓' : ` · איטי ב-${pace.over} דק׳`)
   return {
     title: `${name} סיים אימון`,
-    body: `${log.day_name} — ${counted(minutes, 'דקה אחת', 'דקות')}${kept ?? ''}${record ? ` 🏆 שיא ב${record.exercise}!` : ''}`,
+    body: `${log.day_name} — ${counted(log.minutes, 'דקה אחת', 'דקות')}${kept ?? ''}${record ? ` 🏆 שיא ב${record.exercise}!` : ''}`,
   }
 }
 

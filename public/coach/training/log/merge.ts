@@ -80,12 +80,11 @@ function mergeQuestion(parts: readonly WorkoutLog[]): string {
   ].join('\n')
 }
 
-function partLine({ log_date, day_name, exercises, notes }: WorkoutLog): string {
-  const minutes = notes?.match(/משך אימון:\s*(\d+)/)?.[1]
+function partLine({ log_date, day_name, exercises, minutes }: WorkoutLog): string {
   const words = [
     date(log_date),
     day_name || '—',
     counted(readExercises(exercises).length, 'תרגיל אחד', 'תרגילים'),
   ]
-  return `· ${[...words, ...(minutes ? [counted(Number(minutes), 'דקה אחת', 'דקות')] : [])].join(' · ')}`
+  return `· ${[...words, ...(minutes === null ? [] : [counted(minutes, 'דקה אחת', 'דקות')])].join(' · ')}`
 }

@@ -153,7 +153,7 @@ async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void>
     })
 }
 
-function showReport({ log, minutes, pace, records, earlier }: LoggedWorkout): void {
+function showReport({ log, pace, records, earlier }: LoggedWorkout): void {
   // The trainee has started another workout, which nothing may cover.
   if (live.workout) return
   const volumes = volumesToCompare(log, earlier ?? workoutsBefore(workoutLogs(), log))
@@ -163,7 +163,7 @@ function showReport({ log, minutes, pace, records, earlier }: LoggedWorkout): vo
     volumes: earlier || volumes?.[0] ? volumes : null,
     totalSets: log.exercises.flatMap(({ sets }) => sets).length,
     exerciseCount: log.exercises.length,
-    minutes,
+    minutes: log.minutes,
     dayName: log.day_name,
     pace,
   })
