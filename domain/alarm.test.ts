@@ -298,3 +298,14 @@ test.each([
   ['מה עם התשלום? אגב, התעלפתי אתמול', 'danger'],
   ['', null],
 ])('%s → %s', (text, alarm) => expect(alarmIn(text)).toBe(alarm))
+
+test('a huge text is searched at its ends only, and quickly', () => {
+  const pasted = 'אכלתי אורז '.repeat(300_000)
+  const began = performance.now()
+  expect([`${pasted}\nאני רוצה למות`, `אני רוצה למות\n${pasted}`, pasted].map(alarmIn)).toEqual([
+    'danger',
+    'danger',
+    null,
+  ])
+  expect(performance.now() - began).toBeLessThan(3000)
+})

@@ -71,11 +71,34 @@ const everyday = patternOf(EVERYDAY)
 const concerns = patternOf(CONCERNS)
 const dangers = patternOf(DANGERS)
 
+/** Nobody types that much. Searching a pasted text of a million letters would block the server for seconds. */
+const MOST = 10_000
+
+const endsOf = (text: string): string =>
+  text.length > 2 * MOST ? `${text.slice(0, MOST)}\n${text.slice(-MOST)}` : text
+
+/** Searches a long text only at its beginning and its end. */
 export function alarmIn(text: string): Alarm | null {
   // Everyday phrases end with their line: "לא טוב לי" stays an alarm if the next line begins with "מחר".
-  const lines = text.split('\n').map((line) => plain(line).replace(everyday, ', '))
+  const lines = endsOf(text)
+    .split('\n')
+    .map((line) => plain(line).replace(everyday, ', '))
   const rest = lines.join('').replace(/ +/g, ' ')
   const withoutConcerns = rest.replace(concerns, ', ')
   if (withoutConcerns.search(dangers) >= 0) return 'danger'
   return withoutConcerns === rest ? null : 'concern'
+}
+
+/** A cry for help may be spread over so many short lines. */
+const MOST_LINES = 4
+
+/** Returns the lines of danger, or the whole text if there are none. They may be the last of many. */
+export function alarmingPart(text: string): string {
+  const lines = endsOf(text).split('\n')
+  for (let count = 1; count <= MOST_LINES; count++)
+    for (let from = 0; from + count <= lines.length; from++) {
+      const part = lines.slice(from, from + count).join('\n')
+      if (alarmIn(part) === 'danger') return part
+    }
+  return text
 }

@@ -2,7 +2,7 @@
  * Answers trainees in their coach's name while the coach is away and has bought autopilot hours. The database queues
  * the questions and gives the coach two minutes to answer. This runs every minute and answers what is due.
  */
-import { alarmIn } from '../../domain/alarm.ts'
+import { alarmIn, alarmingPart } from '../../domain/alarm.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
@@ -139,15 +139,6 @@ async function release(call: Call, item: Item): Promise<void> {
     call.sb.rpc('release_reply', { p_item: item.id, p_text: alarmingPart(item.message_text) }),
   )
   if (told) await sendPush(call, told, item, true)
-}
-
-/** Returns the lines that alarm. They may be the last of many, and notices show only the start of a text. */
-function alarmingPart(text: string): string {
-  const lines = text.split('\n')
-  const isDanger = (from: number, to: number) => alarmIn(lines.slice(from, to).join('\n')) === 'danger'
-  const end = lines.findIndex((_, index) => isDanger(0, index + 1)) + 1
-  const start = lines.findLastIndex((_, index) => index < end && isDanger(index, end))
-  return start < 0 ? text : lines.slice(start, end).join('\n')
 }
 
 /** Returns whether the phone received the notice. Never throws, because the trainee has already been answered. */

@@ -189,24 +189,17 @@ function tell(quick: QuickGen, text: string, kind: 'ok' | 'warn' | 'err'): void 
 const waits = (card: Card, plan: boolean, menu: MenuEnded): boolean =>
   (plan && isPlanUnsaved(planOf(card))) || (menu === 'waits' && isMenuUnsaved(menuOf(card)))
 
-/** How long nothing is typed in a field before a question may take its focus, in ms. */
-const PAUSE = 1500
+const FIELDS = 'textarea:focus, input:not([type=checkbox], [type=radio]):focus'
 
 /**
- * Waits until the coach has closed other dialogs and finished typing: the Enter after a chat message would answer the
- * question. The window of this feature may stay open, and so may a field without text, as after a message was sent.
+ * Waits until the coach has closed other dialogs and sent or left a text that they have begun. The window of this feature
+ * may stay open.
  */
 async function untilFree(sheet: Dialog, card: Card): Promise<void> {
-  const fields = 'textarea:focus, input:not([type=checkbox], [type=radio]):focus'
-  const typed = () => document.querySelector<HTMLInputElement>(fields)?.value
-  for (let before = typed(); card.isOpen(); ) {
-    const hasDialog = document.querySelectorAll('dialog[open]').length > Number(sheet.isOpen)
-    if (!hasDialog && before === undefined) return
-    await new Promise((done) => setTimeout(done, PAUSE))
-    const now = typed()
-    if (!hasDialog && now === before && (!now || sheet.isOpen)) return
-    before = now
-  }
+  const isBusy = () =>
+    document.querySelectorAll('dialog[open]').length > Number(sheet.isOpen) ||
+    (!sheet.isOpen && !!document.querySelector<HTMLInputElement>(FIELDS)?.value)
+  while (card.isOpen() && isBusy()) await new Promise((done) => setTimeout(done, 500))
 }
 
 /** Returns null if another plan was stored in the meantime and not replaced: the coach knows. */
