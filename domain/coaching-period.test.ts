@@ -84,6 +84,12 @@ test.each<[string, typeof stored, string, ReturnType<typeof startMeans>]>([
     '2026-12-04',
     'new period',
   ],
+  [
+    'after a first period of ten days',
+    { ...monthly, coaching_start: '2026-12-01', coaching_end: '2026-12-11' },
+    '2026-12-11',
+    'new period',
+  ],
   ['on the last day, months ahead', stored, '2027-01-01', 'either'],
   ['put off before it has begun', { ...monthly, coaching_start: '2026-12-11' }, '2027-01-20', 'same period'],
   ['by a new coach', { ...monthly, has_own_dates: false }, '2026-12-10', 'same period'],

@@ -96,9 +96,9 @@ export function startMeans(
   const { coaching_start, coaching_end } = stored
   // The first dates of a coach, or after a punch card: the database counts that period.
   if (!hasPeriod(stored) || !stored.has_own_dates || coaching_start > today) return 'same period'
-  if (daysBetween(coaching_start, start) < TWO_WEEKS) return 'same period'
-  const isNext = start === coaching_end || start === addDays(coaching_end, 1)
-  return isNext && Math.abs(daysBetween(today, start)) < TWO_WEEKS ? 'new period' : 'either'
+  const isNext = start > coaching_start && (start === coaching_end || start === addDays(coaching_end, 1))
+  if (isNext && Math.abs(daysBetween(today, start)) < TWO_WEEKS) return 'new period'
+  return daysBetween(coaching_start, start) < TWO_WEEKS ? 'same period' : 'either'
 }
 
 /**
