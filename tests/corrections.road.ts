@@ -174,6 +174,21 @@ test('a start that is put off takes along what was paid, and an ordinary renewal
   }
 })
 
+test('two tabs that renew the same period begin one, and both show its months', async ({ panel, sql }) => {
+  await begin(sql, addMonths(currentDay(), -1), 1, 500)
+  await openProfile(panel)
+  const other = await secondTab(panel)
+  await openProfile(other)
+  for (const tab of [panel, other]) {
+    await tab.getByRole('button', { name: 'חדש מהיום' }).click()
+    await save(tab)
+    await notice(tab, 'פרטים נשמרו ✓')
+    await expect(tab.locator('#payments')).toContainText('0/1')
+  }
+  const [open] = await sql`select count(*)::int as months from client_payments where client_email = ${adi}`
+  expect(open!.months).toBe(2)
+})
+
 test('typing the old start takes a renewal back', async ({ panel, pageOf, sql }) => {
   const today = currentDay()
   const first = addDays(today, -19)

@@ -41,7 +41,10 @@ export async function repricedMonths(
   return applies ? [sb.rpc('reprice_paid_months', { p_client: stored.email, p_was: paid.list_price })] : []
 }
 
-/** Loads the paid months of the present period. What the coach has charged by hand has a price of its own, which stays. */
+/**
+ * Loads the paid months of the present period, but not those with a price of their own: the coach has charged them by hand, or
+ * doesn't ask for a part of them.
+ */
 async function paidMonths({ email, coach_email, periods }: Profile) {
   const months = await sb
     .from('client_payments')
@@ -50,6 +53,8 @@ async function paidMonths({ email, coach_email, periods }: Profile) {
     .eq('coach_email', coach_email ?? '')
     .eq('period', periods)
     .eq('paid', true)
+    .eq('is_let_go', false)
+    .isNull('written_off')
   const ids = months.data?.flatMap(({ charge_id }) => charge_id ?? []) ?? []
   if (!ids.length) return months
   const charges = await sb.from('client_debt_transactions').select('id').in('id', ids).isNull('origin')

@@ -32,14 +32,20 @@ const moneyFollows = [
   'client_type',
 ] as const
 
+/** Reloads the money on the card if the trainee's row has changed, here or on another device. */
+function followRow(card: Card, since: Profile): void {
+  if (moneyFollows.some((column) => card.trainee[column] !== since[column])) void money.load(card)
+}
+
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
   const { card } = form
   if (!requireChange(card.email)) return
   const sessionsShown = form.stored.sessions_remaining // first: the row may load again
+  const shown = card.trainee
   const typed = await checkedChanges(form, element, () => refreshTrainee(card.email))
   const repriced = typed && (await repricedMonths(form, pricesFor(card)))
-  if (!repriced) return
-  const save = () => saveChecked(form, typed, repriced, sessionsShown)
+  if (!repriced) return followRow(card, shown)
+  const save = () => saveChecked(form, typed, repriced, { ...shown, sessions_remaining: sessionsShown })
   // The card reopens under a new address, without what is typed from now on.
   await (typed.email ? withCardLocked(save) : save())
 }
@@ -48,19 +54,19 @@ async function saveChecked(
   form: Form,
   typed: Partial<Profile>,
   repriced: readonly Change[],
-  sessionsShown: number | null,
+  shown: Profile,
 ): Promise<void> {
   const { card } = form
+  const { sessions_remaining: sessionsShown } = shown
   const change = withLeftStudio(typed, form)
-  if (!(await mayChangeType(card.trainee, change))) return
+  if (!(await mayChangeType(card.trainee, change))) return followRow(card, shown)
   const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) =>
     saveChange(card, change, repriced, row)
   const confirm = await confirmSaved(card.email, change)
   if (change.email) return saveWithAddress(card, change.email, save, confirm)
-  if (await save()) {
-    if (moneyFollows.some((column) => column in change)) void money.load(card)
-    await confirm()
-  }
+  const isSaved = await save()
+  followRow(card, shown)
+  if (isSaved) await confirm()
   // Shows the stored number of workouts, also if another device has stored it. What is typed since then stays.
   const { sessions_remaining } = card.trainee
   if (
