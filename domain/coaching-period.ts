@@ -31,6 +31,10 @@ export const paysByPeriod = ({ client_type }: Pick<Paying, 'client_type'>): bool
 export const hasPeriod = (trainee: Paying): boolean =>
   paysByPeriod(trainee) && (trainee.has_own_dates !== false || !!trainee.plan_type)
 
+/** Returns the number of the trainee's present period, or null without one. */
+export const presentPeriod = (trainee: Pick<Coached, 'client_type'> & { periods: number }): number | null =>
+  hasPeriod(trainee) ? trainee.periods : null
+
 /** Returns the plan and the end of a trainee's coaching, for display. */
 export const periodOf = <Row extends Coached & { plan_type: string | null }>(trainee: Row) =>
   hasPeriod(trainee)
@@ -80,7 +84,7 @@ interface StoredPeriod extends Period, Pick<Coached, 'client_type' | 'coaching_e
   frozen_until: string | null
 }
 
-/** A start that moves by more days than this may begin a new period. */
+/** A start that moves by at least this many days may begin a new period. */
 const TWO_WEEKS = 14
 
 /**
@@ -115,8 +119,8 @@ export function newPeriodEnd(
   if (!planned || !coaching_start) return null
   const was = stored.period_months ?? planMonths(stored.plan_type)
   const isSame = periods === stored.periods && hasPeriod(stored) && stored.has_own_dates && was > 0
-  const begun = Array.from({ length: was }, (_, month) => addMonths(coaching_start, month) <= today)
-  const kept = begun.filter(Boolean).length
+  const months = Array.from({ length: was }, (_, month) => addMonths(coaching_start, month))
+  const kept = months.filter((begins) => begins <= today).length
   const end = addMonths(coaching_start, isSame ? Math.max(planned, kept) : planned)
   const added = isSame ? daysBetween(addMonths(stored.coaching_start, was), stored.coaching_end) : 0
   return addDays(end, Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)))

@@ -8,7 +8,13 @@ import { toast } from '../../ui/toast.ts'
 import type { Profile } from './values.ts'
 
 /** The payment schedule is calculated from these columns. */
-const scheduled = ['plan_type', 'coaching_start', 'periods', 'subscription_price', 'client_type'] as const
+export const scheduled = [
+  'plan_type',
+  'coaching_start',
+  'periods',
+  'subscription_price',
+  'client_type',
+] as const
 
 /** Call before saving a change. Call the returned function once it is stored. */
 export async function confirmSaved(email: string, change: Partial<Profile>): Promise<() => Promise<unknown>> {

@@ -1,6 +1,6 @@
 /** Asks which months a charge is for. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { hasPeriod, periodOf } from '../../../../domain/coaching-period.ts'
+import { periodOf, presentPeriod } from '../../../../domain/coaching-period.ts'
 import { COACHING } from '../../../../domain/debts.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { chargeableMonths } from '../../../../domain/schedule.ts'
@@ -16,14 +16,12 @@ export interface Charge {
   forMonths?: number[] | null
 }
 
-const presentPeriod = ({ trainee }: Card) => (hasPeriod(trainee) ? trainee.periods : null)
-
 /** A charge for coaching can ask for months of the schedule. Then nobody is asked for them twice. */
 export const asksForMonths = (card: Card, { payments, ledger }: Money, category: string): boolean =>
   category === COACHING &&
   payments.length > 0 &&
   (planMonths(periodOf(card.trainee).plan_type) > 0 ||
-    chargeableMonths(payments, ledger, presentPeriod(card)).length > 0)
+    chargeableMonths(payments, ledger, presentPeriod(card.trainee)).length > 0)
 
 export function chargedMonths(
   card: Card,
@@ -34,7 +32,7 @@ export function chargedMonths(
   const { forMonths } = draft
   const answer = (text: string, isChosen: boolean, next: Charge['forMonths']) =>
     chip(text, isChosen, () => type({ forMonths: next }))
-  const present = presentPeriod(card)
+  const present = presentPeriod(card.trainee)
   const months = chargeableMonths(payments, ledger, present)
   const period = months.filter((month) => month.period === present).map(({ id }) => id)
   const isWhole = forMonths?.length === period.length && period.every((id) => forMonths.includes(id))

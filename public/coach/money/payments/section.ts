@@ -1,7 +1,7 @@
 /** A trainee's payment schedule by month. Marking a month as paid issues its receipt. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
-import { hasPeriod } from '../../../../domain/coaching-period.ts'
+import { presentPeriod } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
@@ -42,8 +42,7 @@ export const paymentsSection: Section<Card> = {
   },
 }
 
-const monthsOf = ({ trainee }: Card, { payments }: Money) =>
-  splitMonths(payments, hasPeriod(trainee) ? trainee.periods : null)
+const monthsOf = ({ trainee }: Card, { payments }: Money) => splitMonths(payments, presentPeriod(trainee))
 
 function summary(card: Card, read: Money): TemplateResult {
   const { paidCount, count, paid, total } = scheduleSums(monthsOf(card, read).current)

@@ -5,7 +5,7 @@ import { whenOnline } from '../../../device/connection.ts'
 import { isUnanswered } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { storedBefore } from '../../../rows/once.ts'
-import { confirmSaved } from '../../../shared/profile/asked-for.ts'
+import { confirmSaved, scheduled } from '../../../shared/profile/asked-for.ts'
 import { checkedChanges, rowAt } from '../../../shared/profile/form.ts'
 import { repricedMonths } from '../../../shared/profile/paid-months.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
@@ -23,14 +23,7 @@ import { loadClients, refreshTrainee } from '../../trainees.ts'
 import { mayChangeType, withLeftStudio, withStudio } from './studio.ts'
 
 /** The payment schedule and the package's status are calculated from these columns. */
-const moneyFollows = [
-  'plan_type',
-  'coaching_start',
-  'coaching_end',
-  'periods',
-  'subscription_price',
-  'client_type',
-] as const
+const moneyFollows = [...scheduled, 'coaching_end'] as const
 
 /** Reloads the money on the card if the trainee's row has changed, here or on another device. */
 function followRow(card: Card, since: Profile): void {
