@@ -44,9 +44,11 @@ const FORBIDDEN = new RegExp(`(?<!\\p{L})[ושכ]{0,2}(?:${FORBIDS.join('|')})(?
 /** "no fish" */
 const ENDS_FORBIDDEN = new RegExp(`${FORBIDDEN.source}\\s+\\S+\\s*$`, 'u')
 
-/** "no longer allergic", "the allergy has passed" */
-const NOT_SO = /(?<!\p{L})(?:אין|לא|בלי|ללא|אינ\p{L}{1,2})(?: \S+){0,2} *$/u
-const HAS_PASSED = /(?<!\p{L})ה?(?:עברה|עבר|חלפה|חלף|נעלמה|נעלם|הסתיימה|נשללה)(?!\p{L})/u
+/** "no longer allergic", "the allergy has passed". Other words in between belong to something else. */
+const NOT_SO =
+  /(?<!\p{L})(?:אין|לא|בלי|ללא|אינ\p{L}{1,2})(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\p{L}*|ה[וי]א))* *$/u
+const HAS_PASSED =
+  /(?:אלרגי|רגיש|סבילות|טבעונו|צמחונו)\p{L}*(?: \S+){0,3} (?:עברה|עבר|חלפה|חלף|נעלמה|נעלם|הסתיימה|נשללה)(?!\p{L})/u
 
 /** What concerns one meal, some days or an amount says nothing about the others. */
 const SOMETIMES =
@@ -69,11 +71,11 @@ const NEGATION = /^ו?(?:בלי|ללא|לא|אין)$/
 const PREFIX = /^[להבמ](?=\S{2})/
 /** An object has only "ה". In "לא רוצה לעלות" and "בלי משמרים", the first letter belongs to another word. */
 const PREFIX_OF_OBJECT = /^ה(?=\S{2})/
-const TAKES_PREFIX = /נמנע|נוגע|לגעת|חוץ|מלבד/
+const TAKES_PREFIX = /מנע|נוגע|לגעת|חוץ|מלבד|למעט/
 
 /** Returns the foods with which a text begins: "לאגוזים ולחלב" are two. */
 function foodsAtStart(text: string, foods: Foods, prefix = PREFIX): string[] {
-  const words = wordsOf(text)
+  const words = wordsOf(text.replace(/(?<=\p{L}{3})\/(?=\p{L}{3})/gu, ' ו')) // "nuts/peanuts" are two
   const found: string[] = []
   for (let at = 0; at < words.length; ) {
     const isLinked = /^(?:ו.|או$|גם$)/u.test(words[at]!)
@@ -206,7 +208,6 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
 /** "may", "eats again", "add" */
 const ALLOWS =
   /(?<!\p{L})[וש]?(?:מותר\p{L}*|אפשר|יכול\p{L}*|חזר\p{L}*|חוזר\p{L}*|שוב|בחזרה|אוכל\p{L}*|אוהב\p{L}*|רוצה|מחזיר\p{L}*|(?:ת|ל?ה)(?:וסיף|וסיפי|חזיר|חזירי)|תן|תני|תשים|תשימי)(?!\p{L})/u
-const NO_ALLERGY = /(?<!\p{L})(?:לא|אין|אינ\p{L}{1,2})(?: \S+){0,3} ה?(?:אלרגי|רגיש)/u
 const NOT_IT = /(?<!\p{L})ש?(?:אינ\p{L}{1,2}|פחות)(?!\p{L})/u
 
 /** Returns the parts of a request that allow something: "replace the nuts" doesn't allow them. */
@@ -216,7 +217,7 @@ const allowancesIn = (request: string): string[] =>
     .filter(
       (part) =>
         HAS_PASSED.test(part) ||
-        NO_ALLERGY.test(part) ||
+        [...part.matchAll(ALLERGY)].some(({ index }) => NOT_SO.test(part.slice(0, index))) ||
         (ALLOWS.test(part) && !isRefusal(part) && !NOT_IT.test(part) && part.search(REMOVE) < 0),
     )
 
