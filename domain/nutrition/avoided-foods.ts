@@ -235,7 +235,7 @@ const PREFIX = '(?:ו?(?:[בלמהש]|מה|שב|של)?)?'
 const anyOf = (list: string | undefined): RegExp | null =>
   list
     ? new RegExp(
-        `(?<![\\p{L}\\d])${PREFIX}(?:${plain(list)
+        `(?<!\\p{L})${PREFIX}(?:${plain(list)
           .split(/, (?![^(]*\))/)
           .map(withEndings)
           .join('|')})(?!\\p{L})`,
