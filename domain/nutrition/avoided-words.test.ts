@@ -49,6 +49,9 @@ test.each([
   ['לא רוצה לעלות במשקל, בלי דיאטות ובלי משמרים', '', ''],
   ['לא יכולה לחיות בלי ביצים, אי אפשר לה בלי לחם', '', ''],
   ['לא אוכלת לא דגים ולא ביצים', '', 'דגים, ביצים'],
+  ['לא שותה חלב, לא אוכל שום דבר מהחי', '', 'חלב, מוצרים מן החי'],
+  ['היתה צמחונית וחזרה לבשר, אלרגית לאבק', '', ''],
+  ['היתה לה תגובה אלרגית לאגוזים', 'אגוזים', ''],
 ])('%j forbids strictly: %s; and also: %s', (request, strictly, others) => {
   const forbidden = forbiddenIn(request, foods)
   expect([forbidden.strictly.join(', '), forbidden.others.join(', ')]).toEqual([strictly, others])

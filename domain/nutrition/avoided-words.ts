@@ -18,7 +18,7 @@ import type { Foods } from './foods.ts'
 
 /** An allergy, with the food after it: "אלרגיה קשה לאגוזים", "רגישות: חלב". */
 const ALLERGY =
-  /(?<!\p{L})[והשמל]?(?:אלרגי\p{L}*(?:\/\p{L}+)?|אלרגן|אלרגנים|אנפילק\p{L}*|אפיפן|מגיב\p{L}* (?:רע|קשה)|רגיש\p{L}*|אי[- ]סבילות)/gu
+  /(?<!\p{L})[והשמל]?(?:אלרגי\p{L}*(?:\/\p{L}+)?|אלרגן|אלרגנים|אנפילק\p{L}*|אפיפן|מגיב\p{L}* (?:רע|קשה|לא טוב)|רגיש\p{L}*|אי[- ]סבילות)/gu
 
 /** Words for a whole diet, or an illness that needs one. */
 const DIET =
@@ -27,7 +27,7 @@ const DIET =
 /** What people say before a food that isn't eaten. */
 const FORBIDS = [
   'בלי|ללא|נטול\\p{L}*',
-  'לא (?:אוכל|אוהב|נוגע|תהי|יהי|סובל|רוצ)\\p{L}*',
+  'לא (?:אוכל|שות|אוהב|נוגע|תהי|יהי|סובל|רוצ)\\p{L}*',
   'לא יכול\\p{L}*(?: לאכול| לסבול)?',
   'לא מוכנ?ן?\\p{L}* (?:לגעת|לאכול)',
   'לא מסתדר\\p{L}* עם|לא מעכל\\p{L}*(?: טוב)?',
@@ -49,6 +49,8 @@ const NOT_SO =
   /(?<!\p{L})(?:אין|לא|בלי|ללא|אינ\p{L}{1,2})(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\p{L}*|ה[וי]א))* *$/u
 const HAS_PASSED =
   /(?:אלרגי|רגיש|סבילות|טבעונו|צמחונו)\p{L}*(?: \S+){0,3} (?:עברה|עבר|חלפה|חלף|נעלמה|נעלם|הסתיימה|נשללה)(?!\p{L})/u
+/** "Was a vegetarian" */
+const WAS = /(?<!\p{L})(?:היה|היי?תה|הפסיק\p{L}* להיות) *$/u
 
 /** What concerns one meal, some days or an amount says nothing about the others. */
 const SOMETIMES =
@@ -184,7 +186,7 @@ const dietsIn = (part: string): string[] =>
     const before = part.slice(0, index)
     const [last = ''] = /\S+\s*$/.exec(before) ?? []
     const isDish = IS_DISH.test(before) || heldIn(last, ['טבעוני']) !== null
-    return isDish || NOT_SO.test(before) || HAS_PASSED.test(part) ? [] : diet!
+    return isDish || NOT_SO.test(before) || WAS.test(before) || HAS_PASSED.test(part) ? [] : diet!
   })
 
 const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
@@ -196,7 +198,7 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
       return []
     const [last = ''] = /\S+$/.exec(before.replace(/ ה[וי]א? *$/, '').trim()) ?? []
     const prefix = TAKES_PREFIX.test(said) ? PREFIX : PREFIX_OF_OBJECT
-    const found = foodsAtStart(after.replace(/^ (?:לאכול|לא)(?= )/, ''), foods, prefix)
+    const found = foodsAtStart(after.replace(/^ (?:לאכול|לא|כלום|שום דבר)(?= )/, ''), foods, prefix)
     // "Nuts are forbidden", "Fish he doesn't eat"
     if (!found.length && /אסור|לא (?:אוכל|אוהב|נוגע)/.test(said)) return foodsAtStart(last, foods)
     // In "no fish and no eggs", the fish isn't what comes without eggs.
