@@ -83,6 +83,42 @@ test('an order runs from the first message to the parcel, and its commission fol
   await expect(straps).toBeHidden()
 })
 
+test('a price that is given on request comes with the payment, and brings the presenter their commission', async ({
+  pageOf,
+  town,
+  sql,
+}) => {
+  const [bike] = await sql`insert into shop_products (name, cost) values ('אופניים', 1000) returning id`
+  const [liav] = await sql`select id from presenters where name = 'ליאב שחר'`
+  const { write, press } = chatWith(town)
+  await write(`/start p${bike!.id}`)
+  await press(`ref:${liav!.id}`)
+  await write('נועה ברק\n+972 52 555 0199\nהרצל 12, חיפה')
+  expect(await press('pay:ביט')).toContain('סה״כ: המחיר בפנייה')
+  await press('ok')
+
+  const owner = await pageOf('owner')
+  await openShop(owner)
+  const order = owner.getByRole('listitem').filter({ hasText: 'אופניים' })
+  await expect(order).toContainText('המחיר בפנייה')
+  const commission = owner.getByRole('row', { name: 'ליאב שחר' })
+  const sum = async () =>
+    Number((await commission.innerText()).match(/([\d.,]+) ₪\s*$/)![1]!.replace(',', ''))
+  const before = await sum()
+  const pay = async (price: string) => {
+    await order.getByRole('button', { name: '✓ שולם' }).click()
+    await owner.getByRole('dialog').getByRole('textbox').fill(price)
+    await owner.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
+  }
+  await pay('13500') // a zero too many
+  await expect(order).toContainText('13,500 ₪')
+  await owner.locator('.toasts').getByRole('button', { name: 'בטל' }).click()
+  await expect(order).toContainText('המחיר בפנייה')
+  await pay('1,350')
+  await expect(order).toContainText('1,350 ₪')
+  await expect.poll(sum).toBeCloseTo(before + 87.5) // a quarter of the profit
+})
+
 test('a new product shows in the shop once although its answer got lost, and a new presenter in the bot while active', async ({
   page,
   pageOf,

@@ -1,6 +1,7 @@
 /**
  * Orders from the bot: those waiting for payment first, then those to send, and the others in folded lines below. Only
- * an order's status is written here, never its copies of price, cost and commission.
+ * an order's status is written here, never its copies of price, cost and commission. But a price that is given on
+ * request comes with the payment.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { chatLink, internationalPhone } from '../../../domain/phone.ts'
@@ -8,6 +9,7 @@ import { sb } from '../../backend.ts'
 import { isUnanswered, succeeded } from '../../rows/answers.ts'
 import { once } from '../../rows/once.ts'
 import { reading } from '../../rows/reading.ts'
+import { askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { shortDate } from '../../ui/dates.ts'
 import { fold } from '../../ui/fold.ts'
@@ -134,14 +136,15 @@ function orderRow(order: Order, opening: object, isNext = false): TemplateResult
   const rest = next.filter((status) => status !== first)
   const change = (status: Status) => changeStatus(order, status, opening)
   const name = customer_name || tg_name
+  const isPriced = product_price !== null
   return listRow({
     title: html`<bdi>${product_name || '—'}</bdi>${qty > 1 ? ` × ${qty}` : nothing}`,
     note: html`
       <span>${name ? html`<bdi>${name}</bdi>` : 'בלי שם'}${customer_phone ? html` · <bdi dir="ltr">${customer_phone}</bdi>` : nothing}</span>
       ${address ? html`<span class="lines">${address}</span>` : nothing}
       <span>#${id} · ${shortDate(order.submitted_at ?? order.created_at)}${order.note ? ` · ${order.note}` : nothing}</span>
-      ${order.presenter_name ? html`<span>🎤 <bdi>${order.presenter_name}</bdi> · עמלה ${inShekels(order.commission_amount ?? 0)}</span>` : nothing}`,
-    value: inShekels((product_price ?? 0) * qty),
+      ${order.presenter_name ? html`<span>🎤 <bdi>${order.presenter_name}</bdi> · עמלה ${isPriced ? inShekels(order.commission_amount ?? 0) : `${order.commission_pct ?? 0}%`}</span>` : nothing}`,
+    value: isPriced ? inShekels(product_price * qty) : 'המחיר בפנייה',
     left: order.payment_method,
     actions: html`
       ${contacts(order, name)}
@@ -176,18 +179,34 @@ function contacts({ tg_username, customer_phone }: Order, name: string | null): 
   ]
 }
 
+/** Returns the price of an order that is paid. Asks for one that was given on request; undefined if the owner cancels. */
+async function agreedPrice({ is_price_asked, product_name, product_price }: Order) {
+  if (!is_price_asked) return product_price
+  const value = product_price
+  return (
+    (await askNumber(`מה המחיר של ${product_name}?`, { value, money: true, min: 1, unit: '₪' })) ?? undefined
+  )
+}
+
 /**
  * Changes the status only if it is still the one shown, as another page may have changed it. The commission follows.
  */
-async function changeStatus(order: Order, status: Status, opening: object, isBack = false): Promise<void> {
+async function changeStatus(order: Order, status: Status, opening: object, before?: Order): Promise<void> {
   const { id } = order
-  const update = sb.from('shop_orders').update({ status }).eq('id', id).eq('status', order.status)
+  const product_price = before
+    ? before.product_price
+    : status === 'paid'
+      ? await agreedPrice(order)
+      : order.product_price
+  if (product_price === undefined) return
+  const change = order.is_price_asked ? { status, product_price } : { status }
+  const update = sb.from('shop_orders').update(change).eq('id', id).eq('status', order.status)
   const answer = await once(update.returning())
   if (succeeded(answer, 'ההזמנה השתנתה בינתיים — הרשימה עודכנה')) {
     const now = answer.data[0]!
     openOrders.change(wholePage, (rows) => [...rows.filter((row) => row.id !== id), now].filter(isOpen))
-    const back = () => void changeStatus(now, order.status as Status, opening, true)
-    toast(`הזמנה #${id} ${DONE[status]}`, 'ok', isBack ? {} : { action: { label: 'בטל', run: back } })
+    const back = () => void changeStatus(now, order.status as Status, opening, order)
+    toast(`הזמנה #${id} ${DONE[status]}`, 'ok', before ? {} : { action: { label: 'בטל', run: back } })
   }
   const read = pastOf(opening).filter(({ isRead }) => isRead)
   const again = Promise.all([
