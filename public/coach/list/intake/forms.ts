@@ -7,7 +7,8 @@ import { panel, team } from '../../state.ts'
 /** `showsAll`: whether finished questionnaires are listed too. */
 export const intake = { showsAll: false }
 
-const isStaff = () => panel.coachRole === 'admin' || panel.coachEmail === settings.adminEmail
+export const isOwner = (): boolean => panel.coachEmail === settings.adminEmail
+const isStaff = () => panel.coachRole === 'admin' || isOwner()
 
 /** The columns for the list. Answers may be long and are written by strangers, so they load only when opened. */
 const FOR_THE_LIST =

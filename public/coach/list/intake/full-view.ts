@@ -6,6 +6,7 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { loading } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import { panel } from '../../state.ts'
+import { isOwner } from './forms.ts'
 import { printIntake } from './printed.ts'
 import {
   type Answer,
@@ -16,7 +17,7 @@ import {
   type Questionnaire,
   statusOf,
 } from './questionnaire.ts'
-import { intakeSet } from './steps.ts'
+import { deleteIntake, intakeSet } from './steps.ts'
 
 export async function openIntake({ id, full_name }: Pick<Questionnaire, 'id' | 'full_name'>): Promise<void> {
   const sheet = openSheet({ title: `📋 ${full_name || '—'}`, layout: 'wide' }, loading('טוען את השאלון…'))
@@ -63,6 +64,13 @@ function view(form: Questionnaire, sheet: Dialog): TemplateResult {
           : nothing
       }
       <button class="button" @click=${press(() => printIntake(form.id))}>🖨 הדפס / PDF</button>
+      ${
+        isOwner()
+          ? html`<button class="button bare danger" @click=${press(async () => {
+              if (await deleteIntake(form)) await sheet.close()
+            })}>🗑 מחק</button>`
+          : nothing
+      }
       <button class="button" @click=${sheet.close}>סגור</button>
     </footer>`
 }

@@ -10,12 +10,12 @@ import { loadFailed } from '../../../ui/loading.ts'
 import { type MenuItem, menuButton } from '../../../ui/menu.ts'
 import type { Section, View } from '../../../ui/sections.ts'
 import { panel } from '../../state.ts'
-import { intake, intakeForms, loadIntakeForms } from './forms.ts'
+import { intake, intakeForms, isOwner, loadIntakeForms } from './forms.ts'
 import { openIntake } from './full-view.ts'
 import './intake.css'
 import { printIntake } from './printed.ts'
 import { mayRefund, mayStart, mayVerify, statusOf } from './questionnaire.ts'
-import { intakeSet } from './steps.ts'
+import { deleteIntake, intakeSet } from './steps.ts'
 
 type Listed = NonNullable<ReturnType<typeof intakeForms.of>>['listed'][number]
 
@@ -106,4 +106,5 @@ const rarely = (form: Listed): MenuItem[] => [
   ...(panel.canEdit && mayRefund(form)
     ? [{ icon: '🔁', label: 'החזר', run: () => void intakeSet(form.id, 'refund') }]
     : []),
+  ...(isOwner() ? [{ icon: '🗑', label: 'מחק', danger: true, run: () => void deleteIntake(form) }] : []),
 ]

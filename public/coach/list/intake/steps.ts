@@ -5,6 +5,7 @@ import { ask, askText } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { requireEdit } from '../../edit-rights.ts'
 import { loadIntakeForms } from './forms.ts'
+import type { Questionnaire } from './questionnaire.ts'
 
 /** Takes a step only if the questionnaire is still in the state before it: another coach may have been faster. */
 export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund'): Promise<void> {
@@ -14,6 +15,19 @@ export async function intakeSet(id: number, action: 'verify' | 'start' | 'refund
   const answer = await step.change.eq('id', id).returning('id')
   if (succeeded(answer, 'הוא כבר טופל, או שאין לך הרשאה', 'השאלון לא עודכן')) toast(step.done)
   await loadIntakeForms()
+}
+
+/** Deletes a questionnaire with its files. Only the platform's owner may. Returns whether it is gone. */
+export async function deleteIntake({
+  id,
+  full_name,
+}: Pick<Questionnaire, 'id' | 'full_name'>): Promise<boolean> {
+  const question = `למחוק את השאלון של ${full_name}?\n\nהתשובות, אישור התשלום והקבצים יימחקו, ואי אפשר לשחזר אותם.`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return false
+  const isGone = succeeded(await forms().delete().eq('id', id).returning('id'), 'השאלון כבר נמחק')
+  if (isGone) toast('השאלון נמחק')
+  await loadIntakeForms()
+  return isGone
 }
 
 const now = () => new Date().toISOString()

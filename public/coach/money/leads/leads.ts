@@ -4,16 +4,21 @@ import type { Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
 import { reading } from '../../../rows/reading.ts'
+import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { phoneIcon } from '../../../ui/icons.ts'
 import { listRow } from '../../../ui/list-row.ts'
+import { menuButton } from '../../../ui/menu.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { recordOf } from '../../../ui/sections.ts'
+import { toast } from '../../../ui/toast.ts'
 import { accepted } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
+import './leads.css'
 
 export type Sale = Tables['coach_sales']['row']
 
@@ -57,7 +62,9 @@ const isWaiting = ({ status }: Sale): boolean => status === 'lead'
 
 function list(opening: object, key: object, rows: readonly Sale[]): unknown {
   const { shown, more } = firstFew(key, rows, 30)
-  return rows.length ? html`<ul class="list">${shown.map((sale) => row(opening, sale))}</ul>${more}` : nothing
+  return rows.length
+    ? html`<ul class="list leads">${shown.map((sale) => row(opening, sale))}</ul>${more}`
+    : nothing
 }
 
 function planText({ source, plan_months }: Sale): string {
@@ -70,22 +77,58 @@ const states: Readonly<Record<string, TemplateResult>> = {
   lead: html`<span class="tone warn">⏳ ליד</span>`,
 }
 
+const nameOf = ({ client_name, client_email }: Sale): string =>
+  client_name || localPart(client_email ?? '') || 'ליד'
+
 function row(opening: object, sale: Sale): TemplateResult {
-  const { client_name, client_email, lead_phone, lead_note, plan_price, status, created_at } = sale
+  const { lead_phone, lead_note, plan_price, status, created_at } = sale
   const phone = lead_phone
     ? html`<a class="button icon" href=${`tel:${lead_phone.replace(/[^\d+]/g, '')}`} aria-label=${`📞 ${lead_phone}`}>${phoneIcon}</a>`
     : nothing
   return listRow({
-    title: html`<span class=${isWaiting(sale) ? '' : 'quiet'}><bdi>${client_name || localPart(client_email ?? '') || 'ליד'}</bdi>${plan_price ? ` · ${inShekels(plan_price)}` : nothing}${lead_phone ? html` <bdi class="num quiet" dir="ltr">${lead_phone}</bdi>` : nothing}</span>`,
+    title: html`<span class=${isWaiting(sale) ? '' : 'quiet'}><bdi>${nameOf(sale)}</bdi>${plan_price ? ` · ${inShekels(plan_price)}` : nothing}${lead_phone ? html` <bdi class="num quiet" dir="ltr">${lead_phone}</bdi>` : nothing}</span>`,
     note: html`${planText(sale)} · ${date(created_at)} · ${states[status] ?? '⏳ ליד'}`,
-    more: lead_note ? html`<bdi>${lead_note}</bdi>` : undefined,
+    more: lead_note ? html`<bdi class="lines">${lead_note}</bdi>` : undefined,
     actions: [
       phone,
       isWaiting(sale)
         ? html`<button class="button" @click=${press(() => markPaid(opening, sale))}>סמן שולם</button>`
         : nothing,
+      rareActions(opening, sale),
     ],
   })
+}
+
+/** What strangers wrote about themselves can be deleted. Income stays in the books, without its note and phone number. */
+function rareActions(opening: object, sale: Sale): unknown {
+  const { lead_note, lead_phone } = sale
+  if (!panel.canEdit || (!isWaiting(sale) && !lead_note && !lead_phone)) return nothing
+  return menuButton(`עוד על ${nameOf(sale)}`, () => [
+    isWaiting(sale)
+      ? { icon: '🗑', label: 'מחק ליד', danger: true, run: () => void deleteLead(opening, sale) }
+      : {
+          icon: '🗑',
+          label: 'מחק הערה וטלפון',
+          danger: true,
+          run: () => void forgetContact(opening, sale),
+        },
+  ])
+}
+
+async function deleteLead(opening: object, sale: Sale): Promise<void> {
+  const question = `למחוק את הליד של ${nameOf(sale)}?\n\nהשם, הטלפון וההערה יימחקו, ואי אפשר לשחזר אותם.`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const lead = sb.from('coach_sales').delete().eq('id', sale.id).eq('status', 'lead')
+  if (succeeded(await lead.returning('id'), 'הליד כבר נמחק או שולם')) toast('הליד נמחק')
+  await loadLeads(opening)
+}
+
+async function forgetContact(opening: object, sale: Sale): Promise<void> {
+  const question = `למחוק את ההערה והטלפון של ${nameOf(sale)}?\n\nהתשלום נשאר ברשימה. את ההערה והטלפון אי אפשר לשחזר.`
+  if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
+  const change = sb.from('coach_sales').update({ lead_note: null, lead_phone: null }).eq('id', sale.id)
+  if (accepted(await change.returning('id'))) toast('ההערה והטלפון נמחקו')
+  await loadLeads(opening)
 }
 
 async function markPaid(opening: object, { id }: Sale): Promise<void> {
