@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   buildsPaidBy,
+  hasLapsed,
   isOpenRequest,
   SELF_SERVE_PLANS,
   selfServePlan,
@@ -36,6 +37,16 @@ test('the terms have 14 numbered clauses, and only the first one differs', () =>
   expect(three!.slice(1)).toEqual(six!.slice(1))
   expect(new Set([one, three, six].map((terms) => terms![0]!.text)).size).toBe(3)
 })
+
+test.each([
+  ['pending', '2026-12-24', '2026-12-29', false], // Thursday to Tuesday: Sunday, Monday, Tuesday
+  ['pending', '2026-12-24', '2026-12-30', true],
+  ['pending', null, '2026-12-30', false],
+  ['expired', '2026-12-29', '2026-12-30', true],
+  ['active', '2026-01-01', '2026-12-30', false],
+])('a request that is %s since %s has lapsed on %s: %s', (freelancer_status, pending_since, today, lapsed) =>
+  expect(hasLapsed({ freelancer_status, pending_since }, today)).toBe(lapsed),
+)
 
 const applicant = {
   freelancer_status: 'pending',

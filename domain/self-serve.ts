@@ -1,6 +1,8 @@
 /** Membership without a coach: the three plans, what their credits pay for, and the terms of use. */
 import { amounts } from './amounts.ts'
+import { addDays, atNoon } from './calendar.ts'
 import { MENU_COST, PLAN_COST } from './credits.ts'
+import { israelToday } from './israel-day.ts'
 
 type SelfServePlan = (typeof SELF_SERVE_PLANS)[number]
 
@@ -100,6 +102,24 @@ const COMMON: readonly Clause[] = [
     text: 'על תקנון זה חלים דיני מדינת ישראל, וסמכות השיפוט הבלעדית נתונה לבתי המשפט המוסמכים בישראל.',
   },
 ]
+
+/** Requests are answered within three working days. Friday and Saturday don't count. Returns the last of them. */
+export function lastDayToAnswer(pendingSince: string): string {
+  let day = pendingSince
+  for (let left = 3; left; ) {
+    day = addDays(day, 1)
+    if (atNoon(day).getDay() < 5) left--
+  }
+  return day
+}
+
+/** Whether nobody has answered a request in time. The owner's console marks such requests later. */
+export const hasLapsed = (
+  { freelancer_status, pending_since }: { freelancer_status: string | null; pending_since: string | null },
+  today = israelToday().ymd,
+): boolean =>
+  freelancer_status === 'expired' ||
+  (freelancer_status === 'pending' && !!pending_since && lastDayToAnswer(pending_since) < today)
 
 interface Applicant {
   freelancer_status: string | null

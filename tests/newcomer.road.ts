@@ -1,6 +1,6 @@
 /** How new people join: self-serve trainees, coaches, and visitors who only ask. */
 import type { Request } from '@playwright/test'
-import { expect, newestLink, screens, test } from './road.ts'
+import { expect, newestLink, notice, screens, test } from './road.ts'
 
 test('a visitor reads the terms without scripts, applies, is let in by mail, and renews the plan', async ({
   browser,
@@ -26,7 +26,7 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
     await expect(page.getByRole('alert')).toContainText('צריך לאשר את התקנון')
     await page.getByLabel('קראתי את התקנון').check()
     await page.getByRole('button', { name: 'שליחת בקשה' }).click()
-    await expect(page.getByRole('heading', { name: 'הבקשה התקבלה' })).toBeVisible()
+    await expect(page.getByText('אם זו הבקשה הראשונה מהכתובת הזאת, היא התקבלה.')).toBeVisible()
   }
   await ask()
   // Nobody answered the request, so Gal sends another. As a visitor that changes nothing.
@@ -45,12 +45,24 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   await page.getByLabel('קראתי את התקנון').check()
   await page.getByRole('button', { name: 'שליחת בקשה' }).click()
   await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
+  await page.getByRole('button', { name: 'תיקון הבקשה' }).click()
+  await page.getByLabel('טלפון').fill('052-5550188')
+  await page.getByRole('radio', { name: 'שלושה חודשים' }).click()
+  await page.getByLabel('קראתי את התקנון').check()
+  await page.getByRole('button', { name: 'שליחת התיקון' }).click()
+  await expect(page.getByText('שלושה חודשים, טלפון 052-5550188')).toBeVisible()
+  await page.goto('/join/')
+  await page.getByLabel('שם מלא').fill('גל אורן לוי')
+  await page.getByLabel('קראתי את התקנון').check()
+  await page.getByRole('button', { name: 'שליחת בקשה' }).click()
+  await expect(page.getByRole('heading', { name: 'הבקשה התקבלה' })).toBeVisible()
 
   const owner = await pageOf('owner')
   await owner.goto('/admin/')
   const ways = owner.getByRole('navigation', { name: 'ניהול', exact: true })
   await ways.getByRole('button', { name: 'בקשות' }).click()
-  const request = owner.locator('.entry', { hasText: 'גל אורן' })
+  const request = owner.locator('.entry', { hasText: 'גל אורן לוי' })
+  await expect(request).toContainText('052-5550188')
   const approve = async (button: string, yes: string) => {
     await request.getByRole('button', { name: button }).click()
     await owner.getByRole('dialog').getByRole('button', { name: yes }).click()
@@ -177,6 +189,27 @@ test('a questionnaire with a photo reaches the owner’s panel, and a lead rings
   await panel.reload()
   await panel.getByRole('button', { name: 'התראות' }).click()
   await expect(panel.getByText('שירה בן עמי — פנייה חדשה')).toBeVisible()
+
+  // Both ask to be forgotten.
+  const row = owner.getByRole('listitem').filter({ hasText: 'ליאור שקד' })
+  await row.getByRole('button', { name: 'ליאור שקד' }).click()
+  await row.getByRole('button', { name: 'עוד' }).click()
+  await owner.getByRole('menuitem', { name: 'מחק' }).click()
+  await owner.getByRole('dialog').getByRole('button', { name: 'מחק' }).click()
+  await notice(owner, 'השאלון נמחק')
+  expect(await sql`select from storage.files where path like ${`intake/proof_${answer.id}_%`}`).toHaveLength(
+    0,
+  )
+
+  await panel.reload()
+  await panel.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
+  await panel.getByRole('menuitem', { name: 'מסלולים' }).click()
+  await panel.getByRole('tab', { name: '📋 לידים' }).click()
+  await panel.getByRole('button', { name: 'עוד על שירה בן עמי' }).click()
+  await panel.getByRole('menuitem', { name: 'מחק ליד' }).click()
+  await panel.getByRole('dialog').last().getByRole('button', { name: 'מחק', exact: true }).click()
+  await notice(panel, 'הליד נמחק')
+  expect(await sql`select from coach_notifications where data ->> 'note' = 'לפני החתונה'`).toHaveLength(0)
 })
 
 test('the promotional film is silent a second after its end, even in a hidden page or if its voice keeps talking', async ({

@@ -1,84 +1,85 @@
-/** Applying for a plan without a coach: the plan, its terms, and the visitor's details. */
-import { html, nothing, type TemplateResult } from 'lit-html'
-import { isAddress, storedAddress } from '../../domain/address.ts'
-import { phoneDigits } from '../../domain/phone.ts'
-import { selfServePlan, selfServeTermsVersion } from '../../domain/self-serve.ts'
+/**
+ * Applying for a plan without a coach. Somebody who is signed in also corrects a waiting request here. Visitors can't,
+ * and the page doesn't tell them whether an address is known: it would tell who is registered.
+ */
+import { html, type TemplateResult } from 'lit-html'
+import { storedAddress } from '../../domain/address.ts'
+import { isOpenRequest } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
-import { errorText } from '../rows/answers.ts'
-import { MUST_AGREE, termsField, trackField } from '../shared/self-serve/track.ts'
-import { press } from '../ui/button.ts'
+import { settings } from '../settings.ts'
+import { applicationForm, applicationOf } from '../shared/self-serve/application.ts'
 import { draw, drawnBy, redraw, update } from '../ui/draw.ts'
-import { bindInput, textField } from '../ui/field.ts'
+import { loading } from '../ui/loading.ts'
 
-const asked = {
-  plan: selfServePlan(new URLSearchParams(location.search).get('plan')).key as string,
-  name: '',
-  email: '',
-  phone: '',
-  agrees: false,
-  mistake: null as string | null,
-  isSent: false,
+const chosenPlan = new URLSearchParams(location.search).get('plan')
+
+const page = {
+  step: 'arriving' as 'arriving' | 'form' | 'sent',
+  /** The address of whoever is signed in. */
+  me: '',
+  /** Whether their earlier request is still open. */
+  isCorrection: false,
+  application: applicationOf({ freelancer_plan: chosenPlan }),
 }
 
-const type = (change: Partial<typeof asked>): void => update(asked, { mistake: null, ...change })
+const whoIsHere = async (): Promise<string> => (await sb.auth.session())?.email ?? ''
+
+const isOwn = (): boolean => !!page.me && storedAddress(page.application.email) === page.me
 
 const form = (): TemplateResult => html`
-  <form class="stack" novalidate @submit=${press(join)}>
-    <p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן ובקצב שלך.</p>
-    <p class="quiet">את המחיר נמסור לך כשנחזור אליך, ומשלמים ישירות לנו, לא דרך האתר.</p>
-    ${trackField(asked, type)}
-    ${textField({ label: 'שם מלא', autocomplete: 'name', maxLength: 80, ...bindInput(asked, 'name', type) })}
-    ${textField({
-      label: 'מייל',
-      type: 'email',
-      autocomplete: 'email',
-      maxLength: 200,
-      ...bindInput(asked, 'email', type),
+  <div class="stack">
+    ${
+      page.isCorrection
+        ? html`<p class="quiet">אלה הפרטים מהבקשה הקודמת שלך. תקן מה שצריך ושלח שוב.</p>`
+        : html`
+          <p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן ובקצב שלך.</p>
+          <p class="quiet">את המחיר נמסור לך כשנחזור אליך, ומשלמים ישירות לנו, לא דרך האתר.</p>`
+    }
+    ${applicationForm(page.application, {
+      isKnown: page.isCorrection,
+      button: 'שליחת בקשה',
+      // A session that has ended since counts as a visitor's.
+      sent: async () => update(page, { step: 'sent', me: await whoIsHere() }),
     })}
-    ${textField({
-      label: 'טלפון',
-      type: 'tel',
-      autocomplete: 'tel',
-      maxLength: 30,
-      ...bindInput(asked, 'phone', type),
-    })}
-    ${termsField(asked, type)}
-    ${asked.mistake ? html`<p class="tone bad" role="alert">${asked.mistake}</p>` : nothing}
-    <button class="button main tall">שליחת בקשה</button>
-  </form>`
+  </div>`
 
-const nextSteps = (): TemplateResult => html`
+const received = (): TemplateResult => html`
   <div class="stack" role="status">
     <p>נחזור אליך בתוך שלושה ימי עסקים.</p>
-    <p class="quiet">אחרי האישור נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
-    <p class="quiet">כבר נרשמת כאן בעבר? היכנס עם המייל שלך, ובקש שוב משם.</p>
+    <a class="button tall" href="/dashboard/">לאזור האישי</a>
+  </div>`
+
+const sent = (): TemplateResult => html`
+  <div class="stack" role="status">
+    <p>אם זו הבקשה הראשונה מהכתובת הזאת, היא התקבלה. כדי לתקן בקשה קודמת, היכנס לחשבון.</p>
+    <p class="quiet">נחזור אליך בתוך שלושה ימי עסקים.</p>
+    <p class="quiet">נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
     <a class="button tall" href="/login/#link">לדף הכניסה</a>
   </div>`
 
-async function join(): Promise<void> {
-  const { name, phone, agrees, plan } = asked
-  const email = storedAddress(asked.email)
-  const mistake = !name.trim()
-    ? 'יש למלא שם'
-    : !isAddress(email)
-      ? 'כתובת המייל אינה תקינה'
-      : phoneDigits(phone).length < 9
-        ? 'מספר הטלפון אינו תקין'
-        : !agrees && MUST_AGREE
-  if (mistake) return type({ mistake })
-  const { error } = await sb.rpc('request_freelancer', {
-    p_name: name.trim(),
-    p_email: email,
-    p_phone: phone.trim(),
-    p_waiver_version: selfServeTermsVersion(plan),
-    p_plan: plan,
-  })
-  if (error) return type({ mistake: errorText(error) })
-  type({ isSent: true })
+function view(): TemplateResult {
+  if (page.step === 'arriving') return gate('המסלול העצמאי', loading(), '⚡')
+  if (page.step === 'form') return gate(page.isCorrection ? 'תיקון הבקשה' : 'המסלול העצמאי', form(), '⚡')
+  return isOwn() ? gate('הבקשה התקבלה', received(), '✓') : gate('הבקשה נשלחה', sent(), '✓')
 }
 
-drawnBy(() =>
-  draw('page', asked.isSent ? gate('הבקשה התקבלה', nextSteps(), '✓') : gate('המסלול העצמאי', form(), '⚡')),
-)
+/** Fills in what is known of somebody who is signed in. Without an answer, the form is empty, as for visitors. */
+async function arrive(): Promise<void> {
+  const me = await whoIsHere()
+  const { data } = me ? await sb.from('clients').select().eq('email', me).maybeOne() : { data: null }
+  const isCorrection = !!data && isOpenRequest(data, settings.adminEmail)
+  update(page, {
+    step: 'form',
+    me,
+    isCorrection,
+    application: applicationOf({
+      ...(isCorrection ? data : { email: me }),
+      ...(chosenPlan && { freelancer_plan: chosenPlan }),
+    }),
+  })
+}
+
+drawnBy(() => draw('page', view()))
 redraw()
+void arrive()

@@ -1,11 +1,11 @@
 /** People who train without a coach or have applied to. The owner approves them and grants them credits. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { nameOf } from '../../../domain/address.ts'
-import { addDays, atNoon, daysBetween } from '../../../domain/calendar.ts'
+import { daysBetween } from '../../../domain/calendar.ts'
 import { creditsText } from '../../../domain/credits.ts'
 import { israelToday } from '../../../domain/israel-day.ts'
 import { counted, number } from '../../../domain/numbers.ts'
-import { selfServePlan } from '../../../domain/self-serve.ts'
+import { lastDayToAnswer, selfServePlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { once } from '../../rows/once.ts'
@@ -38,19 +38,9 @@ const nobodyYet = html`
 
 const isActive = ({ client_type }: Freelancer): boolean => client_type === 'freelancer'
 
-/** Adds three working days. Friday and Saturday don't count. */
-function deadline(since: string): string {
-  let day = since
-  for (let left = 3; left; ) {
-    day = addDays(day, 1)
-    if (atNoon(day).getDay() < 5) left--
-  }
-  return day
-}
-
 function state(row: Freelancer): TemplateResult {
   if (isPending(row)) {
-    const left = row.pending_since ? daysBetween(israelToday().ymd, deadline(row.pending_since)) : null
+    const left = row.pending_since ? daysBetween(israelToday().ymd, lastDayToAnswer(row.pending_since)) : null
     if (left !== null && left < 0) return html`<span class="tone bad">⌛ פג — הבקשה מתבטלת</span>`
     const waits = isActive(row) ? 'מבקש לחדש' : 'ממתין לאישור'
     return html`<span class="tone warn">⏳ ${waits}${left === null ? nothing : ` · ${left ? counted(left, 'יום עסקים אחד', 'ימי עסקים') : 'היום'}`}</span>`
@@ -85,7 +75,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const renews = isActive(row)
   const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
-  const approval = sb.rpc('approve_freelancer', { p_client: email, p_renew: renews })
+  const approval = sb.rpc('approve_freelancer', { p_client: email, p_renew: renews, p_plan: plan.key })
   const answer = await once(approval, { again: 'החידוש כבר אושר לפני כמה דקות, ולא אושר שוב.' })
   if (!succeeded(answer, undefined, 'נכשל')) return
   if (answer.data) {

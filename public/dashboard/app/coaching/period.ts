@@ -1,6 +1,7 @@
 /** How long the coaching runs, and what is locked when it has ended. */
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasAutoRenewal, hasPeriod } from '../../../../domain/coaching-period.ts'
+import { hasLapsed } from '../../../../domain/self-serve.ts'
 import { settings } from '../../../settings.ts'
 import { coachFrozenReason, coachRow, hasCoach, isSelfServe, mayReturnToTrack } from '../../coach.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
@@ -53,8 +54,11 @@ export const isRenewing = (): boolean => hasEnded() && renewsByItself(app.client
 export const mayRenew = (): boolean => hasCoach() || isSelfServe()
 
 /** True while a request for a self-serve track, or for its renewal, awaits the platform owner's answer. */
-export const hasAskedForTrack = (): boolean =>
-  (isSelfServe() || mayReturnToTrack()) && app.clientData?.freelancer_status === 'pending'
+export function hasAskedForTrack(): boolean {
+  const trainee = app.clientData
+  if (trainee?.freelancer_status !== 'pending' || hasLapsed(trainee)) return false
+  return isSelfServe() || mayReturnToTrack()
+}
 
 /** True while the plan and the nutrition tab are locked, until the trainee renews. */
 export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()

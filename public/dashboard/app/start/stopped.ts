@@ -1,6 +1,7 @@
 /** The cards that the app shows when it can't open. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Failure } from '../../../../backend/client/client.ts'
+import { hasLapsed, selfServePlan } from '../../../../domain/self-serve.ts'
 import { sb } from '../../../backend.ts'
 import { gate } from '../../../brand/gate.ts'
 import { errorLine, isTokenError } from '../../../rows/load-row.ts'
@@ -10,6 +11,7 @@ import { settings } from '../../../settings.ts'
 import { awaitsApproval } from '../../../shared/approval/approval.ts'
 import { supportLink } from '../../../shared/support-link.ts'
 import { press } from '../../../ui/button.ts'
+import { update } from '../../../ui/draw.ts'
 import { later } from '../../../ui/later.ts'
 import { type App, app, type Trainee } from '../../state.ts'
 import { invitation } from '../../team/deputy/invitation.ts'
@@ -63,23 +65,36 @@ export const noCoachYet = (): TemplateResult =>
   )
 
 const tracks = later(async () => (await import('../../money/renewal/tracks.ts')).tracks)
+const correction = later(async () => (await import('./correction.ts')).correction)
+
+const shown = { isCorrecting: false }
 
 /** For somebody whose application isn't approved yet. `showNew` gets the new row after another application. */
-export const selfServeRequest = (request: Trainee, showNew: (request: Trainee) => void): TemplateResult =>
-  request.freelancer_status === 'pending'
-    ? stopped(
-        '⏳',
-        'ממתין לאישור',
-        html`
-        <p class="quiet">הבקשה שלך למסלול העצמאי התקבלה.</p>
-        ${awaitsApproval('שליחת בקשה')}
-        ${deleteAccountButton()}`,
-      )
-    : stopped(
-        '⌛',
-        'הבקשה פגה',
-        html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, showNew)} ${deleteAccountButton()}`,
-      )
+export function selfServeRequest(request: Trainee, showNew: (request: Trainee) => void): TemplateResult {
+  if (hasLapsed(request))
+    return stopped(
+      '⌛',
+      'הבקשה פגה',
+      html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים. אפשר לבקש שוב.</p>${tracks(request, showNew)} ${deleteAccountButton()}`,
+    )
+  if (shown.isCorrecting) {
+    const leave = (now: Trainee) => {
+      shown.isCorrecting = false
+      showNew(now)
+    }
+    return stopped('⏳', 'תיקון הבקשה', correction(request, leave))
+  }
+  const { freelancer_plan, phone } = request
+  return stopped(
+    '⏳',
+    'ממתין לאישור',
+    html`
+    <p class="quiet">הבקשה שלך למסלול העצמאי התקבלה: ${selfServePlan(freelancer_plan).label}${phone ? html`, טלפון <bdi dir="ltr">${phone}</bdi>` : nothing}.</p>
+    ${awaitsApproval('שליחת בקשה')}
+    <button class="button bare" @click=${() => update(shown, { isCorrecting: true })}>תיקון הבקשה</button>
+    ${deleteAccountButton()}`,
+  )
+}
 
 const stopped = (emblem: string, title: string, content: unknown) =>
   html`<div id="stopped" role="alert">${gate(title, html`<div class="stack">${content}</div>`, emblem)}</div>`
