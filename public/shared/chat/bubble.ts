@@ -6,7 +6,7 @@ import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
 import { videoPlayer, voiceNote } from '../../ui/player.ts'
 import { withRanges } from '../../ui/range.ts'
-import { type MeetingNotice, meetingIn } from '../meetings/notice.ts'
+import { type MeetingNotice, meetingIn, textOf } from '../meetings/notice.ts'
 import { avatarColor, fileKind, type Message, noteSeconds, partsOf, RECORDS_BOARD } from './message.ts'
 import './chat.css'
 
@@ -28,14 +28,14 @@ export const bubble = (message: Message, { isOwn, below, above, ...look }: Look)
     ${message.is_ai_reply ? html`<small class="tag">🤖 מאמן אוטומטי</small>` : (above ?? nothing)}
     <div class="bubble">
       ${message.file_url ? fileView(message.file_url, message, look) : nothing}
-      ${message.content ? words(message, message.content) : nothing}
+      ${message.content ? words(message) : nothing}
     </div>
     <small class="below">${below}</small>
   </article>`
 
-const words = (message: Message, content: string): TemplateResult => {
+const words = (message: Message): TemplateResult => {
   const meeting = meetingIn(message)
-  return meeting ? meetingView(meeting) : html`<p class="lines" dir="auto">${withLinks(content)}</p>`
+  return meeting ? meetingView(meeting) : html`<p class="lines" dir="auto">${withLinks(textOf(message))}</p>`
 }
 
 const link = (address: string, shown: unknown, look?: string): TemplateResult =>

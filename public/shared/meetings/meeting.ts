@@ -1,7 +1,8 @@
 /** Names, times and labels of meetings, shared by the coach's and the trainee's pages. */
 import type { Failure, Tables } from '../../../backend/client/client.ts'
 import { addDays, currentDay, dayOf } from '../../../domain/calendar.ts'
-import { time, weekdayDate } from '../../ui/dates.ts'
+import { studioDay, studioTime } from '../../../domain/studio/week.ts'
+import { dayMonth, time, weekdayDate } from '../../ui/dates.ts'
 
 export type Meeting = Tables['coach_meetings']['row']
 export type Kind = 'in_person' | 'video' | 'phone'
@@ -31,6 +32,13 @@ export function dayLabel(moment: string): string {
 /** "מחר · 18:30" */
 export const whenLabel = ({ starts_at }: Pick<Meeting, 'starts_at'>): string =>
   `${dayLabel(starts_at)} · ${time(starts_at)}`
+
+/**
+ * "05.12 · 18:30 שעון ישראל". Chat messages name a meeting's time like this, because their reader may be in another time
+ * zone, and may read "tomorrow" a day later. The chat shows it by the reader's own clock (notice.ts).
+ */
+export const israelLabel = ({ starts_at }: Pick<Meeting, 'starts_at'>): string =>
+  `${dayMonth(studioDay(starts_at))} · ${studioTime(starts_at)} שעון ישראל`
 
 /**
  * Returns the address to open if the meeting's place is a web page, with or without "https://" in front. Others, such as

@@ -1,15 +1,22 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { isMeetingMessage, meetingIn } from './notice.ts'
+import { israelLabel } from './meeting.ts'
+import { isMeetingMessage, meetingIn, textOf } from './notice.ts'
 
-const at = (content: string) => meetingIn({ content, created_at: '2026-12-31T09:00:00Z' })
+const message = (content: string) => ({ content, created_at: '2026-12-31T09:00:00Z' })
+const at = (content: string) => meetingIn(message(content))
 
-afterEach(() => void vi.useRealTimers())
+const zone = process.env.TZ
+afterEach(() => {
+  vi.useRealTimers()
+  process.env.TZ = zone
+})
 
 test('a chat message about a meeting is split into its date, place and further text', () => {
+  process.env.TZ = 'Asia/Jerusalem'
   vi.useFakeTimers({ now: new Date('2026-12-31T10:00:00Z') })
   expect(
     at(
-      '📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳) — ניתוח\nקישור לשיחה: meet.example/a:b\n\nהיא תופיע לך',
+      '📅 קבעתי לנו פגישה:\n01.01 · 18:30 שעון ישראל (וידאו, 30 דק׳) — ניתוח\nקישור לשיחה: meet.example/a:b\n\nהיא תופיע לך',
     ),
   ).toEqual({
     title: '📅 קבעתי לנו פגישה:',
@@ -19,31 +26,33 @@ test('a chat message about a meeting is split into its date, place and further t
     place: { label: 'קישור לשיחה', value: 'meet.example/a:b', link: 'https://meet.example/a:b' },
     more: 'היא תופיע לך',
   })
-  expect(at('📅 הפגישה שלנו עודכנה:\nיום ב׳, 29.02 · 08:00 (שיחה, 15 דק׳)')).toMatchObject({
-    day: '2024-02-29',
-    place: null,
-  })
 })
 
-test('a meeting announced for tomorrow is today’s the next day, and has a date once it is over', () => {
-  const whenReadOn = (day: string) => {
-    vi.useFakeTimers({ now: new Date(`${day}T10:00:00Z`) })
-    return at('📅 קבעתי לנו פגישה:\nמחר · 18:30 (וידאו, 30 דק׳)')?.when
-  }
-  expect(['2026-12-31', '2027-01-01', '2027-01-02'].map(whenReadOn)).toEqual([
-    'מחר · 18:30',
-    'היום · 18:30',
-    expect.stringMatching(/01\.01 · 18:30$/),
-  ])
-})
+test.each([
+  ['Asia/Jerusalem', '2026-12-31', 'מחר · 02:30', '01.01 · 02:30'],
+  ['Asia/Jerusalem', '2027-01-01', 'היום · 02:30', '01.01 · 02:30'],
+  ['America/New_York', '2026-12-31', 'היום · 19:30', '31.12 · 19:30'],
+  ['America/New_York', '2027-01-02', 'יום ה׳, 31.12 · 19:30', '31.12 · 19:30'],
+])(
+  'in %s on %s, a message names the meeting’s time by the reader’s own clock',
+  (reader, today, when, date) => {
+    const meeting = israelLabel({ starts_at: '2027-01-01T00:30:00Z' })
+    expect(meeting).toBe('01.01 · 02:30 שעון ישראל')
+    process.env.TZ = reader
+    vi.useFakeTimers({ now: new Date(`${today}T17:00:00Z`) })
+    expect(at(`📅 הפגישה שלנו עודכנה:\n${meeting} (שיחה, 15 דק׳)`)?.when).toBe(when)
+    expect(textOf(message(`❌ הפגישה שלנו ב-${meeting} בוטלה.`))).toBe(`❌ הפגישה שלנו ב-${date} בוטלה.`)
+  },
+)
 
 test('a message that only resembles a meeting stays an ordinary message', () => {
   for (const text of [
-    '📅 מחר · 18:30',
-    '❌ הפגישה שלנו ב-מחר · 18:30 בוטלה.',
-    '📅 נתראה:\nבקרוב · 18:30 (אולי)',
+    '📅 01.01 · 18:30 שעון ישראל',
+    '❌ הפגישה שלנו ב-01.01 · 18:30 שעון ישראל בוטלה.',
+    '📅 נתראה:\nבקרוב · 18:30 שעון ישראל (אולי)',
   ])
     expect(at(text)).toBeNull()
+  expect(textOf(message('נדבר 01.01 · 18:30 שעון ישראל'))).toBe('נדבר 01.01 · 18:30 שעון ישראל')
 })
 
 test('messages about new, changed and cancelled meetings are recognised', () => {
@@ -51,7 +60,7 @@ test('messages about new, changed and cancelled meetings are recognised', () => 
     '📅 קבעתי לנו פגישה:\nמחר',
     '📅 הפגישה שלנו עודכנה:\nמחר',
     '📅 פרטי הפגישה עודכנו:\nמחר',
-    '❌ הפגישה שלנו ב-מחר · 18:30 בוטלה.',
+    '❌ הפגישה שלנו ב-01.01 · 18:30 שעון ישראל בוטלה.',
   ])
     expect(isMeetingMessage(text)).toBe(true)
   expect(isMeetingMessage('איזה יום נוח לך לפגישה?')).toBe(false)

@@ -3,11 +3,13 @@
  * stored as plain text, which older apps and push notifications can show too. Text in any other form stays a message.
  */
 import { addDays, dayOf } from '../../../domain/calendar.ts'
-import { dayLabel, linkOf } from './meeting.ts'
+import { studioDay, studioMoment } from '../../../domain/studio/week.ts'
+import { dayMonth, time } from '../../ui/dates.ts'
+import { linkOf, whenLabel } from './meeting.ts'
 
 export interface MeetingNotice {
   title: string
-  /** YYYY-MM-DD. Use only day and month: the year is unknown unless the text says "today" or "tomorrow". */
+  /** YYYY-MM-DD, by the reader's clock like `when`. */
   day: string
   /** "מחר · 18:30", as seen from today. */
   when: string
@@ -17,28 +19,45 @@ export interface MeetingNotice {
   more?: string
 }
 
-const FORM = /^(📅 [^\n]+:)\n([^\n(]+ · \d\d:\d\d) (\([^\n]+)(?:\n([^\n:]+): ([^\n]+))?(?:\n\n([\s\S]+))?$/u
+interface Message {
+  content: string | null
+  created_at: string
+}
+
+const MOMENT = /(\d\d)\.(\d\d) · (\d\d:\d\d) שעון ישראל/u
+const FORM = /^(📅 [^\n]+:)\n([^\n(]+ שעון ישראל) (\([^\n]+)(?:\n([^\n:]+): ([^\n]+))?(?:\n\n([\s\S]+))?$/u
 
 /** Whether a message is about a new, changed or cancelled meeting. Cancellations aren't shown as a card. */
 export const isMeetingMessage = (content: string | null): boolean =>
   /^(📅|❌) [^\n]*פגישה/u.test(content ?? '')
 
-export function meetingIn({ content, created_at }: { content: string | null; created_at: string }) {
-  const [, title, when, details, label, value, more] = content?.match(FORM) ?? []
-  const day = when && dayIn(when, dayOf(new Date(created_at)))
-  if (!day) return null
+export function meetingIn(message: Message): MeetingNotice | null {
+  const [, title, when, details, label, value, more] = message.content?.match(FORM) ?? []
+  const moment = when && momentIn(when, message)
+  if (!moment) return null
   const place = label && value ? { label, value, link: linkOf(value) } : null
-  return { title, when: seenToday(when, day), details, day, place, more } as MeetingNotice
+  const starts_at = moment.toISOString()
+  return { title, when: whenLabel({ starts_at }), details, day: dayOf(moment), place, more } as MeetingNotice
 }
 
-/** Replaces the "today" or "tomorrow" of the day on which the message was written. */
-const seenToday = (when: string, day: string): string =>
-  when.replace(/^(היום|מחר)(?= ·)/u, () => dayLabel(`${day}T12:00:00`))
+/** Returns the text of a message. If it cancels a meeting, its time is converted to the reader's clock. */
+export function textOf(message: Message): string {
+  const { content } = message
+  if (!content || !isMeetingMessage(content)) return content ?? ''
+  return content.replace(MOMENT, (text) => {
+    const moment = momentIn(text, message)
+    return moment ? `${dayMonth(moment)} · ${time(moment)}` : text
+  })
+}
 
-/** Returns the date of the meeting. "היום" and "מחר" count from the day on which the message was written. */
-function dayIn(when: string, written: string): string | null {
-  if (when.startsWith('היום')) return written
-  if (when.startsWith('מחר')) return addDays(written, 1)
-  const [, day, month] = when.match(/(\d\d)\.(\d\d) ·/) ?? []
-  return day ? `2024-${month}-${day}` : null // a leap year, so that 29.02 is valid
+/** Returns the moment that a text names in Israel's time. Its year isn't written: the meeting was still to come. */
+function momentIn(text: string, { created_at }: Message): Date | null {
+  const [, day, month, hour] = text.match(MOMENT) ?? []
+  if (!day) return null
+  // A long meeting can be moved or cancelled after midnight.
+  const earliest = addDays(studioDay(created_at), -1)
+  const year = Number(earliest.slice(0, 4))
+  const date = [year, year + 1].map((year) => `${year}-${month}-${day}`).find((date) => date >= earliest)
+  const moment = studioMoment(date!, hour)
+  return Number.isNaN(moment.getTime()) ? null : moment
 }

@@ -4,9 +4,8 @@ import { sb } from '../../../backend.ts'
 import { isUnanswered, succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { reading } from '../../../rows/reading.ts'
-import { endOf, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
+import { endOf, israelLabel, kindOf, type Meeting, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
-import { dayMonth, time } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { noticeTo } from '../../write-to-trainee.ts'
@@ -27,7 +26,7 @@ export function describe(meeting: Described): string {
   const { name, place } = kindOf(meeting)
   const topic = meeting.topic ? ` — ${meeting.topic}` : ''
   const where = meeting.location ? `\n${place}: ${meeting.location}` : ''
-  return `${whenLabel(meeting)} (${name}, ${meeting.duration_min} דק׳)${topic}${where}`
+  return `${israelLabel(meeting)} (${name}, ${meeting.duration_min} דק׳)${topic}${where}`
 }
 
 export async function cancel(card: Card, meeting: Meeting): Promise<void> {
@@ -39,9 +38,7 @@ export async function cancel(card: Card, meeting: Meeting): Promise<void> {
     }))
   )
     return
-  // A date, because the trainee may read "tomorrow" a day later.
-  const when = `${dayMonth(meeting.starts_at)} · ${time(meeting.starts_at)}`
-  const told = noticeTo(card.email, `❌ הפגישה שלנו ב-${when} בוטלה.`)
+  const told = noticeTo(card.email, `❌ הפגישה שלנו ב-${israelLabel(meeting)} בוטלה.`)
   if (await setStatus(card, meeting, 'cancelled', 'הביטול נכשל', told)) toast('הפגישה בוטלה')
 }
 

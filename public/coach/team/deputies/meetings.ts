@@ -3,9 +3,8 @@ import { nameOf } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
-import { whenLabel } from '../../../shared/meetings/meeting.ts'
+import { israelLabel, whenLabel } from '../../../shared/meetings/meeting.ts'
 import { ask } from '../../../ui/ask.ts'
-import { dayMonth, time } from '../../../ui/dates.ts'
 import { toast } from '../../../ui/toast.ts'
 import { deputiesOf } from '../../deputies.ts'
 import { panel, traineeOf } from '../../state.ts'
@@ -22,7 +21,7 @@ export async function offerToCancel(email: string): Promise<void> {
     if (!(await ask(question, { yes: 'בטל את הפגישה', no: 'השאר', danger: true }))) continue
     const answer = await once([
       sb.from('coach_meetings').update({ status: 'cancelled' }).eq('id', id).eq('status', 'scheduled'),
-      noticeTo(email, `❌ הפגישה שנקבעה ל-${dayMonth(starts_at)} · ${time(starts_at)} בוטלה.`),
+      noticeTo(email, `❌ הפגישה שנקבעה ל-${israelLabel({ starts_at })} בוטלה.`),
     ])
     if (succeeded(answer, 'הפגישה כבר בוטלה')) toast('הפגישה בוטלה')
   }
