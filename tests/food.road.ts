@@ -189,7 +189,7 @@ test('a food typed around midnight belongs to the day on which it was added, and
   sql,
 }) => {
   const page = await pageOf('trainee')
-  await page.clock.install({ time: at(0, '23:59') })
+  await page.clock.install({ time: at(-1, '23:59') }) // the app logs nothing on days to come
   await openValues(page)
   const today = () => page.evaluate(() => new Date().toLocaleDateString('he-IL'))
   const evening = await today()

@@ -86,6 +86,45 @@ test('a workout finished without a connection is kept, and sent by itself once t
   ])
 })
 
+test('a workout for which the device has no room is sent too, and on the real day if the device is days ahead', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`delete from workout_logs where client_email = ${uri}`
+  const page = await pageOf('trainee')
+  await page.clock.install({ time: Date.now() + 3 * 86_400_000 })
+  await openPlan(page)
+  await settled(page)
+  await page.evaluate(() => {
+    for (let size = 1_000_000; size >= 1; size = Math.floor(size / 2))
+      for (let index = 0; ; index++)
+        try {
+          localStorage.setItem(`full ${size} ${index}`, 'x'.repeat(size))
+        } catch {
+          break
+        }
+  })
+  await page.context().setOffline(true)
+  await start(page)
+  await fill(page, 0, '80', '8')
+  await finish(page)
+  await expect(page.getByText(/אבל היום/)).toBeVisible()
+  await page.getByRole('button', { name: 'הבנתי' }).click()
+  await page
+    .getByRole('dialog', { name: /^שגיאה בשמירה: / })
+    .getByRole('button', { name: 'הבנתי' })
+    .click()
+  await expect(page.getByRole('status').filter({ hasText: 'השאר את האפליקציה פתוחה' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await notice(page, 'אין מקום לשמור את האימון במכשיר')
+
+  await page.context().setOffline(false)
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await notice(page, 'האימון שחיכה לחיבור נשלח ✓')
+  const logs = await sql`select log_date::text, minutes from workout_logs where client_email = ${uri}`
+  expect([...logs]).toEqual([{ log_date: currentDay(), minutes: 0 }])
+})
+
 test('a set shows what the trainee lifted, and the heavier weight that the coach wants now', async ({
   pageOf,
   sql,

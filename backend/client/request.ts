@@ -41,7 +41,8 @@ export interface Connection {
 let ahead = Number.NEGATIVE_INFINITY
 
 /** Every answer arrives late, so the largest difference is the best. A much smaller one: the device's clock was set. */
-function compareClocks({ headers }: Response): void {
+function compareClocks({ headers }: Response, asked: number): void {
+  if (Date.now() - asked > 60_000) return // the device was asleep, or its clock has just been set
   const difference = Date.parse(headers.get('server-time') ?? '') - Date.now()
   if (difference > ahead || ahead - difference > 60_000) ahead = difference
 }
@@ -119,6 +120,7 @@ export async function send<T>(
   }
   let timer = setTimeout(timeIsUp, seconds * 1000)
   const timedOut = new Promise<never>((_, fail) => timeout.signal.addEventListener('abort', fail))
+  const asked = Date.now()
   try {
     const answering = fetcher(address, {
       method: body === undefined ? 'GET' : 'POST',
@@ -128,7 +130,7 @@ export async function send<T>(
       body: sent,
     })
     const response = await Promise.race([answering, timedOut])
-    compareClocks(response)
+    compareClocks(response, asked)
     const text = await Promise.race([response.text(), timedOut])
     const content = parsed(transform(text))
     if (response.ok) return { data: (content ?? null) as T, error: null }

@@ -174,7 +174,8 @@ export const endOf = ({ startTime, changedAt = startTime }: WorkoutSession, now 
 
 /** Returns how long the trainee has trained, in ms, without breaks of hours. */
 export const trainedFor = (session: WorkoutSession, now = Date.now()): number =>
-  (session.endedAt ?? endOf(session, now)) - session.startTime - (session.away ?? 0)
+  // Negative if the device's clock was set back during the workout.
+  Math.max(0, (session.endedAt ?? endOf(session, now)) - session.startTime - (session.away ?? 0))
 
 /** Tells whether a set is completed or has typed values. Only such sets are logged, or worth keeping a workout for. */
 export const isFilled = (set: Pick<SessionSet, 'completed' | 'weight' | 'reps'>): boolean =>

@@ -8,6 +8,7 @@ let line: Line = 'works'
 const stored = new Set<string>()
 const toasts: string[] = []
 let arrive: () => void
+let daysAhead = 0
 
 const failed = (status: number) => ({ data: null, error: { code: '', message: 'לא מורשה', status } })
 
@@ -30,6 +31,7 @@ vi.mock('../../../backend.ts', () => {
     return line === 'loses the answer' ? failed(0) : { data, error: null }
   }
   const table = {
+    select: () => ({ eq: () => ({ limit: () => change(() => []) }) }),
     insert: (rows: { entry: string }[]) => ({
       returning: () =>
         change(() =>
@@ -52,6 +54,11 @@ vi.mock('../../../backend.ts', () => {
   return { sb: { from: () => table } }
 })
 
+vi.mock('../../../../backend/client/client.ts', async (original) => ({
+  ...(await original<object>()),
+  serverTime: (time: number) => new Date(time - daysAhead * 86_400_000).toISOString(),
+}))
+
 const date = '2026-12-25'
 const egg: NewFood = {
   log_date: date,
@@ -70,6 +77,7 @@ beforeEach(() => {
   stored.clear()
   toasts.length = 0
   line = 'works'
+  daysAhead = 0
 })
 
 test('a row counts at once, and is stored only once even if the first answer got lost', async () => {
@@ -124,4 +132,23 @@ test('a meal that is quickly marked, unmarked and marked again ends up stored', 
   first()
   await Promise.all([marked, back, again])
   await vi.waitFor(() => expect([states(), [...stored]]).toEqual([['stored'], ['lunch']]), 20_000)
+})
+
+test('on a device that is days ahead, nothing is logged on a day to come, and nothing is lost', async () => {
+  vi.useFakeTimers({ now: new Date('2026-12-28T12:00:00'), toFake: ['Date'] })
+  try {
+    line = 'is dead'
+    await addFood([{ ...egg, log_date: '2026-12-28' }])
+    expect(foodRows('2026-12-28')).toHaveLength(1)
+
+    daysAhead = 3 // as the first answer tells
+    line = 'works'
+    await sendUnsaved()
+    expect([foodRows('2026-12-28').length, ...states()]).toEqual([0, 'stored'])
+
+    expect(await addFood([{ ...egg, log_date: '2026-12-28' }])).toBe('refused')
+    expect(toasts.at(-1)).toMatch('התאריך במכשיר הוא 28.12.2026, אבל היום 25.12.2026.')
+  } finally {
+    vi.useRealTimers()
+  }
 })

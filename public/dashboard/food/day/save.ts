@@ -6,14 +6,20 @@ import { whenOnline, within } from '../../../device/connection.ts'
 import { refusal } from '../../../rows/answers.ts'
 import { newRequestKey } from '../../../rows/once.ts'
 import { toast } from '../../../ui/toast.ts'
+import { realDay, wrongDate } from '../../real-day.ts'
 import { asTrainee } from '../../state.ts'
 import { allRows, changeRows, type FoodRow, isSameRow, type NewFood, setRows, storedRow } from './rows.ts'
 
 /** `later`: without an answer, the page keeps trying. `refused`: the row was removed, and a toast said why. */
 type Outcome = 'stored' | 'later' | 'refused'
 
-/** Adds foods to the day at once, then stores them. */
+/** Adds foods to the day at once, then stores them. Refuses them while the device has a wrong date. */
 export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
+  const wrong = wrongDate()
+  if (wrong) {
+    toast(`${wrong} תקן אותו בהגדרות ונסה שוב.`, 'err', { seconds: 8 })
+    return Promise.resolve('refused')
+  }
   const rows = foods.map((food): FoodRow => ({ entry: newRequestKey(), ...food, state: 'sending' }))
   // A menu meal that is unmarked and marked again has the same keys.
   const others = allRows().filter((row) => !rows.some((one) => isSameRow(row, one)))
@@ -79,11 +85,23 @@ function retryWhenOnline(rows: readonly FoodRow[]): Outcome {
   return 'later'
 }
 
-/** Sends each meal separately, so that a refused one doesn't affect the others. */
-export function sendUnsaved(): Promise<unknown> {
+/**
+ * Sends each meal separately, so that a refused one doesn't affect the others. Foods that were logged without a
+ * connection, while the device had a wrong date, move to the real day.
+ */
+export async function sendUnsaved(): Promise<unknown> {
+  const isUnsaved = ({ state, isGone }: FoodRow) => state === 'unsaved' && !isGone
+  if (!allRows().some(isUnsaved)) return
+  // After a start without a connection, the first answer tells whether the device's date is right.
+  await asTrainee((email) => sb.from('food_logs').select('id').eq('client_email', email).limit(1))
+  const moved = allRows().filter((row) => isUnsaved(row) && row.log_date !== realDay(row.log_date))
+  if (moved.length) {
+    changeRows(moved, (row) => ({ ...row, log_date: realDay(row.log_date) }))
+    toast('התאריך במכשיר היה שגוי. מה שרשמת בלי חיבור נשמר בתאריך הנכון.', 'info', { seconds: 8 })
+  }
   const meals = new Map<string, FoodRow[]>()
   for (const row of allRows()) {
-    if (row.state !== 'unsaved' || row.isGone) continue
+    if (!isUnsaved(row)) continue
     const meal = `${row.log_date} ${row.meal_type}`
     meals.set(meal, [...(meals.get(meal) ?? []), row])
   }

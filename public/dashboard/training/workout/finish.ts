@@ -17,13 +17,23 @@ import { ask, tell } from '../../../ui/ask.ts'
 import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
 import { readLogs, workoutLogs } from '../../read.ts'
+import { wrongDate } from '../../real-day.ts'
 import { loadExerciseNotes } from '../exercise-notes/marks.ts'
 import { forgetRecords } from '../records/board.ts'
 import { checkAndPostTeamRecords } from '../records/team-records.ts'
 import { showVolumeModal } from '../volume/report.ts'
 import { celebrateRecords } from './celebration.ts'
-import { finishedWorkouts, forget, keep, keptOf } from './kept.ts'
-import { changeSession, live, persistWorkout, type Workout, waitingText, workoutOf } from './live.ts'
+import { finishedWorkouts, forget, keptOf } from './kept.ts'
+import {
+  changeSession,
+  keepWorkout,
+  live,
+  persistWorkout,
+  type Workout,
+  waitingText,
+  waitingWorkouts,
+  workoutOf,
+} from './live.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
 import { pushToCoach } from './tell.ts'
 import { uploadSetVideos } from './videos.ts'
@@ -34,6 +44,8 @@ export async function finishWorkout(): Promise<void> {
   const exercises = loggedExercises(workout.session)
   if (!exercises.length) return tell('יש לסיים לפחות סט אחד לפני שמירה')
   if (!(await areMeant(doubtfulNumbers(exercises, workoutLogs())))) return
+  const wrong = wrongDate()
+  if (wrong) await tell(`${wrong}\nהאימון יישמר בתאריך הנכון.`, { until: live.screen?.closed })
   changeSession((session) => ({ ...session, endedAt: session.endedAt ?? endOf(session) }))
   persistWorkout()
   const why = await send(workout)
@@ -63,12 +75,15 @@ const questionAbout = ({ exercise, of, typed, highest }: Doubt): string =>
     ? `${exercise}: לשמור ${number(typed)} ק"ג?\nהמשקל הכי כבד חוץ מזה: ${number(highest)} ק"ג.`
     : `${exercise}: לשמור ${number(typed)} חזרות?\nבדרך כלל עד ${counted(highest, 'חזרה אחת', 'חזרות')}.`
 
-/** Sends finished workouts in the order in which they ended, because records are compared with earlier workouts. */
+/**
+ * Sends finished workouts in the order in which they ended, because records are compared with earlier workouts. Also
+ * sends those for which the device had no room.
+ */
 export async function sendFinished(): Promise<void> {
-  for (const session of finishedWorkouts()) {
-    const workout = workoutOf(session)
+  const finished = new Set([...finishedWorkouts().map(workoutOf), ...waitingWorkouts()])
+  const endOf = ({ session }: Workout) => session.endedAt ?? 0
+  for (const workout of [...finished].sort((a, b) => endOf(a) - endOf(b)))
     if (workout.session.endedAt) await send(workout)
-  }
 }
 
 /** Returns why the workout couldn't be stored. Null if it was stored, or is being sent elsewhere. */
@@ -102,7 +117,7 @@ const HEARD = 100
 /** Only one tab sends a workout and reports the result. A second one waits, finds the workout gone, and gets null. */
 async function inTurn(workout: Workout): Promise<LoggedWorkout | NotSaved | null> {
   if (!navigator.locks) return store(workout)
-  const wasKept = !!keptOf(workout.session)
+  const wasKept = !workout.isOnlyHere && !!keptOf(workout.session)
   const signal = AbortSignal.timeout(TIMEOUT)
   const work = async () => {
     await new Promise((done) => setTimeout(done, HEARD))
@@ -119,7 +134,7 @@ async function store(workout: Workout): Promise<LoggedWorkout | NotSaved> {
   for (;;) {
     const session = { ...workout.session, version: (workout.session.version ?? 0) + 1 }
     workout.session = session
-    keep(session)
+    keepWorkout(workout)
     const outcome = await saveWorkout(session)
     if ('why' in outcome) return outcome
     if (workout.session.exercises !== session.exercises) continue

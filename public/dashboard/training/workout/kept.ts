@@ -18,8 +18,11 @@ const store = (key: string, value: unknown): void => {
   if (key) remember(key, value ? JSON.stringify(value) : null)
 }
 
-/** Keeps a workout. A finished one moves to the list of finished workouts, so that the next one can start. */
-export function keep(workout: WorkoutSession): void {
+/**
+ * Keeps a workout. A finished one moves to the list of finished workouts, so that the next one can start. Returns false
+ * if the device has no room for it.
+ */
+export function keep(workout: WorkoutSession): boolean {
   const finished = finishedWorkouts().filter(({ startTime }) => startTime !== workout.startTime)
   if (workout.endedAt) {
     const wasActive = getSavedWorkout()?.startTime === workout.startTime
@@ -36,6 +39,8 @@ export function keep(workout: WorkoutSession): void {
     store(activeKey(), workout)
     store(finishedKey(), finished.length && finished)
   }
+  // Without room, an older version may still be there.
+  return JSON.stringify(keptOf(workout)) === JSON.stringify(workout)
 }
 
 export const clearActiveWorkout = (): void => store(activeKey(), null)
@@ -57,8 +62,12 @@ export function getSavedWorkout(): WorkoutSession | null {
   return workout?.exercises?.length ? workout : null
 }
 
-/** Returns the finished workouts, in the order in which they ended. */
-export const finishedWorkouts = (): readonly WorkoutSession[] => finished(stored(finishedKey())) ?? []
+/** Returns the finished workouts that the device keeps. Without room for a second one, the last is still the active one. */
+export function finishedWorkouts(): readonly WorkoutSession[] {
+  const moved = finished(stored(finishedKey())) ?? []
+  const last = getSavedWorkout()
+  return last?.endedAt ? [...moved.filter(({ startTime }) => startTime !== last.startTime), last] : moved
+}
 
 /** Returns the device's version of a workout, or undefined when it was sent or cancelled. */
 export const keptOf = ({ startTime }: WorkoutSession): WorkoutSession | undefined =>

@@ -33,6 +33,8 @@ export interface Workout {
   step: 'open' | 'saving' | 'sent'
   /** It is finished, and will be sent automatically when there is a connection. */
   waits: boolean
+  /** The device has no room for this version, so it would be lost with the page. */
+  isOnlyHere: boolean
 }
 
 /** `screen`: the dialog that shows the workout. */
@@ -50,9 +52,15 @@ let kept: WorkoutSession | null = null
  */
 export function workoutOf(session: WorkoutSession): Workout {
   const { startTime } = session
-  const workout = known.get(startTime) ?? { session, videos: new Map(), step: 'open', waits: false }
+  const workout = known.get(startTime) ?? {
+    session,
+    videos: new Map(),
+    step: 'open',
+    waits: false,
+    isOnlyHere: false,
+  }
   known.set(startTime, workout)
-  if (workout !== live.workout) workout.session = session
+  if (workout !== live.workout && !workout.isOnlyHere) workout.session = session
   return workout
 }
 
@@ -63,12 +71,22 @@ export const videosOf = ({ startTime }: WorkoutSession): number => known.get(sta
 export const isWorthKeeping = (session: WorkoutSession): boolean =>
   filledSets(session) > 0 || videosOf(session) > 0
 
-/** Finished workouts that wait for a connection. */
-export const waitingWorkouts = (): readonly Workout[] => [...known.values()].filter(({ waits }) => waits)
+/**
+ * Finished workouts that wait for a connection. If the device has kept one and no longer does, another tab has sent it.
+ */
+export const waitingWorkouts = (): readonly Workout[] =>
+  [...known.values()].filter(
+    ({ waits, session, isOnlyHere }) => waits && session.endedAt && (isOnlyHere || keptOf(session)),
+  )
+
+/** Keeps a workout on the device, if there is room. */
+export function keepWorkout(workout: Workout): void {
+  workout.isOnlyHere = !keep(workout.session)
+}
 
 /** Shown wherever finished workouts wait for a connection. The device doesn't keep their videos. */
 export function waitingText(workouts: readonly Workout[]): string {
-  if (!workouts.every(({ session }) => keptOf(session)))
+  if (workouts.some(({ isOnlyHere }) => isOnlyHere))
     return 'אין מקום לשמור את האימון במכשיר. השאר את האפליקציה פתוחה, והוא יישלח כשיהיה חיבור'
   const text = 'האימון שמור במכשיר ויישלח כשיהיה חיבור'
   const videos = workouts.reduce((sum, { videos }) => sum + videos.size, 0)
@@ -139,7 +157,7 @@ export function persistWorkout(): void {
   clearTimeout(delay)
   if (!live.workout || live.workout.step === 'sent' || !isUnkept()) return
   kept = live.workout.session
-  keep(kept)
+  keepWorkout(live.workout)
 }
 
 const isUnkept = (): boolean => live.workout?.session !== kept
@@ -152,6 +170,7 @@ const isUnkept = (): boolean => live.workout?.session !== kept
 export function followOtherTab(): boolean {
   const { workout } = live
   if (!workout || workout.step === 'sent') return true
+  if (workout.isOnlyHere) return true
   const stored = keptOf(workout.session)
   if (!stored) return false
   if (isUnkept()) return true

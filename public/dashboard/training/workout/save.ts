@@ -16,6 +16,7 @@ import type { WorkoutSession } from '../../../../domain/training/workout-session
 import { sb } from '../../../backend.ts'
 import { isTemporary, refusal } from '../../../rows/answers.ts'
 import { requestKeyFor } from '../../../rows/once.ts'
+import { realDay } from '../../real-day.ts'
 import { app } from '../../state.ts'
 
 /** A workout whose log is stored. */
@@ -34,8 +35,8 @@ export interface NotSaved {
 
 /** Safe to repeat after a lost answer: it updates the same rows. */
 export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkout | NotSaved> {
-  const finished = finishedWorkout(session)
   for (;;) {
+    const finished = onRealDay(finishedWorkout(session))
     // The coach may have corrected the trainee's email since the app opened. A renewed session has the new one.
     const renewed = await sb.auth.renew()
     // After a sign-out from elsewhere, this waits until the trainee has signed in again on this page.
@@ -45,6 +46,8 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     if (email !== app.currentEmail) return notSaved(null) // somebody else has signed in, and this page is about to close
     // Read before the log is stored: a set that only equals the best one replaces it there, and would look like a record.
     const [history, best] = await Promise.all([historyOf(email), bestSetsBefore(email, finished.log)])
+    // The first answer after a start without a connection tells whether the device's date is right.
+    if (onRealDay(finishedWorkout(session)).log.log_date !== finished.log.log_date) continue
     const earlier = history && best && [...workoutsBefore(history, finished.log), best]
     const records = earlier ? personalRecords(finished.log.exercises, earlier) : []
     const answer = await store(email, finished, records)
@@ -55,6 +58,11 @@ export async function saveWorkout(session: WorkoutSession): Promise<LoggedWorkou
     return { ...finished, earlier, records }
   }
 }
+
+const onRealDay = ({ log, ...more }: FinishedWorkout): FinishedWorkout => ({
+  ...more,
+  log: { ...log, log_date: realDay(log.log_date) },
+})
 
 /** Stores the log with the coach's notification, and the records in the journals of their exercises. */
 function store(client_email: string, finished: FinishedWorkout, records: readonly PersonalRecord[]) {
