@@ -25,6 +25,7 @@ async function begin(
   const period = (start: string) => ({ coaching_start: start, coaching_end: addMonths(start, months) })
   const trainee = { email, name, coach_email: coach, plan_type: plan, subscription_price: price }
   await sql`insert into clients ${sql({ ...trainee, ...period(days[0]!) })}`
+  await sql`update clients set was_over = false where name = ${name}` // added when the first period began, not today
   for (const day of days.slice(1))
     await sql`update clients set ${sql(period(day))}, periods = periods + 1 where name = ${name}`
 }
