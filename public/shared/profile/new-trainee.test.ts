@@ -26,6 +26,9 @@ test('the first day of coaching is kept beside a later period, until another sta
   fillIn(form, { start: '2026-12-14', since: '2026-09-14' })
   fillIn(form, { start: '2026-12-20' })
   expect(form.since).toBeUndefined()
+  // Periods that are counted from the 31st can be shorter than the plan is from their own start.
+  fillIn(form, { plan: 'ליווי חודשי', start: '2026-12-01', end: '2026-12-31', since: '2026-08-31' })
+  expect(form).toMatchObject({ end: '2026-12-31', since: '2026-08-31' })
 })
 
 test.each([

@@ -22,20 +22,23 @@ export interface NewTrainee {
   type?: string
 }
 
-/** Puts changed values into the form. The end of the coaching follows from its start and the plan. */
+/** Puts changed values into the form. Unless it is one of them, the end of the coaching follows from its start and the plan. */
 export function fillIn(form: NewTrainee, changed: Partial<NewTrainee>): void {
   // Another plan has other periods, so they count from the first day again.
   const start = 'plan' in changed && form.since ? { start: form.since } : {}
   if ('start' in changed || 'start' in start) form.since = undefined
   Object.assign(form, start, changed)
-  if ('start' in changed || 'plan' in changed) form.end = planEnd(form.start, form.plan) ?? form.end
+  if (!changed.end && ('start' in changed || 'plan' in changed))
+    form.end = planEnd(form.start, form.plan) ?? form.end
 }
 
 /** Tells if the dates are those of a past period, and offers the one that runs today. The first day of coaching is kept. */
-export const periodNote = (form: NewTrainee, fill: (changed: Partial<NewTrainee>) => void): unknown =>
-  form.since
-    ? html`<p class="quiet" role="status">ההתחלה המקורית נשמרת: ${date(form.since)}</p>`
-    : periodOver(form, ({ start }) => fill({ start, since: form.start }))
+export function periodNote(form: NewTrainee, fill: (changed: Partial<NewTrainee>) => void): unknown {
+  const { since, start } = form // as shown: a double click takes the offer twice
+  return since
+    ? html`<p class="quiet" role="status">ההתחלה המקורית נשמרת: ${date(since)}</p>`
+    : periodOver(form, (running) => fill({ ...running, since: start }))
+}
 
 /** Normalises the values for storage: addresses in lower case, codes in upper case. */
 export const asStored = (typed: NewTrainee): NewTrainee => ({

@@ -115,15 +115,18 @@ function coachings(packages: readonly Package[]): Attention[][] {
   )
   const due = panel.clients.filter((trainee) => {
     const { email, coaching_end, frozen_until, client_type, isSharedBySenior, is_asked } = trainee
+    // A period that was over when the trainee was added isn't renewed at night, however long ago it ended.
+    const isStopped = trainee.was_over && hasAutoRenewal(trainee)
     // A "freelancer" is a trainee on the self-serve track, without a coach.
-    const isDueToRenew = !isSharedBySenior && client_type !== 'freelancer' && !hasAutoRenewal(trainee)
+    const isDueToRenew =
+      !isSharedBySenior && client_type !== 'freelancer' && (isStopped || !hasAutoRenewal(trainee))
     return (
       (daysToEnd(trainee) ?? SOON + 1) <= SOON &&
       isDueToRenew &&
       !is_asked &&
       !isFrozen(frozen_until) &&
       !listed.has(email) &&
-      isRecent(coaching_end)
+      (isStopped || isRecent(coaching_end))
     )
   })
   const lines = (hasEnded: boolean, tone: string, words: string) =>

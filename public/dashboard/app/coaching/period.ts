@@ -39,8 +39,9 @@ export function periodWords() {
 type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'was_over' | 'frozen_until' | 'coach_email'>
 
 /**
- * Must follow the same rule as the nightly renewal job. A coach who hasn't loaded yet (undefined) counts as approved,
- * so that nobody is locked out by mistake.
+ * Must follow the same rule as the nightly renewal job, except that nobody is locked out by mistake: a coach who hasn't loaded yet
+ * (undefined) counts as approved, and so do the dates of trainees whose period was over when they were added. Their coach is
+ * asked for the running period.
  */
 export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | null | undefined): boolean {
   if (!hasAutoRenewal(trainee) || isFrozen(trainee.frozen_until)) return false
