@@ -37,7 +37,16 @@ language sql as $$
   on conflict (client_email, exercise_name) do update set
     weight = excluded.weight, reps = excluded.reps, kilos = excluded.kilos, orm = excluded.orm,
     log_date = excluded.log_date
-  where (excluded.orm, excluded.kilos, excluded.log_date) > (best_sets.orm, best_sets.kilos, best_sets.log_date)
+  where (excluded.orm, excluded.kilos, excluded.log_date) > (best_sets.orm, best_sets.kilos, best_sets.log_date);
+
+  -- Each trainee has 1,000 exercises at most, the latest: one workout can name hundreds that nobody has heard of.
+  delete from best_sets b using (
+    select more.client_email, more.exercise_name
+    from (select distinct client_email from workout_logs where id = any (p_logs)) person
+    cross join lateral (
+      select * from best_sets own where own.client_email = person.client_email
+      order by log_date desc, exercise_name offset 1000) more) beyond
+  where (b.client_email, b.exercise_name) = (beyond.client_email, beyond.exercise_name)
 $$;
 
 /* Keeps the best sets up to date. A new log can only improve them. After any other change, they are computed again from

@@ -116,7 +116,7 @@ test('any typed text can be saved, and a set counts by the numbers at its start,
 })
 
 test('estimates are rounded as on the pages, whatever the weight', async () => {
-  const typed = Array.from({ length: 1200 }, (_, i) => [`${(i % 400) * 1.25}`, `${1 + (i % 29)}`] as const)
+  const typed = Array.from({ length: 1000 }, (_, i) => [`${(i % 400) * 1.25}`, `${1 + (i % 29)}`] as const)
   await log(trainee, '2026-03-01', Object.fromEntries(typed.map((set, i) => [`${i}`, sets([...set])])))
   const found = await best()
   const differing = typed.filter((set, i) => (found[i]?.[2] ?? 0) !== oneRepMax(...set))

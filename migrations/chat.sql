@@ -102,7 +102,7 @@ create table if not exists group_messages (
 create index if not exists idx_group_messages on group_messages (coach_email, created_at desc);
 create unique index if not exists idx_group_messages_once on group_messages (sender_email, entry);
 create index if not exists idx_group_messages_log on group_messages (log_id) where log_id is not null;
-call private.people_write('group_messages');
+call private.people_write('group_messages', a_day => 1000);
 
 /* Deletes what a deleted workout told the team about its records. */
 create or replace function private.take_back_records() returns trigger

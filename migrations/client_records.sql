@@ -151,7 +151,7 @@ create table if not exists signed_documents (
   signed_at      timestamptz not null default now()
 );
 create index if not exists idx_signed_documents on signed_documents (client_email);
-call private.people_write('signed_documents');
+call private.people_write('signed_documents', a_day => 50);
 
 create policy sd_sel on signed_documents for select to signed_in using (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));

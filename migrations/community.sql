@@ -16,7 +16,7 @@ create table if not exists feed_posts (
   created_at   timestamptz not null default now()
 );
 create index if not exists idx_feed_posts on feed_posts (coach_email, created_at desc);
-call private.people_write('feed_posts');
+call private.people_write('feed_posts', a_day => 300);
 
 create policy fp_sel on feed_posts for select to signed_in using (
   coach_email = (select as_coach()) or coach_email = (select my_coach()) or (select is_admin()));
@@ -63,7 +63,7 @@ create table if not exists feed_reports (
   unique (post_id, reporter_email)
 );
 create index if not exists idx_feed_reports_status on feed_reports (status, created_at desc);
-call private.people_write('feed_reports', changes => 'status');
+call private.people_write('feed_reports', a_day => 50, changes => 'status');
 
 create policy report_read_own_or_coach on feed_reports for select to signed_in using (
   reporter_email = (select caller_email()) or coach_email = (select as_coach()) or (select is_admin()));

@@ -35,7 +35,7 @@ create index if not exists idx_debts_client on client_debt_transactions (client_
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
 create index if not exists idx_debts_with_payment on client_debt_transactions (with_payment) where with_payment is not null;
-call private.people_write('client_debt_transactions', but => 'receipt_id, by_receipt, origin, with_payment, is_reported, written_off, hidden_months');
+call private.people_write('client_debt_transactions', a_day => 3000, but => 'receipt_id, by_receipt, origin, with_payment, is_reported, written_off, hidden_months');
 revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 
 /* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the

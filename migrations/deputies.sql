@@ -14,7 +14,7 @@ create table if not exists coach_deputies (
   unique (senior_email, deputy_email)
 );
 create index if not exists idx_deputies_deputy on coach_deputies (deputy_email, active);
-call private.people_write('coach_deputies');
+call private.people_write('coach_deputies', a_day => 100);
 
 create table if not exists client_deputies (
   id           bigint generated always as identity primary key,

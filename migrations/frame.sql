@@ -178,14 +178,23 @@ language plpgsql as $$ begin perform private.refuse(tg_argv[0], coalesce(tg_argv
 -- They run as whoever writes the row.
 grant execute on function private.refuse, private.refuse_field to guest, signed_in, server;
 
+-- How many rows each person may add to a table in one day. limits.sql counts them.
+create table if not exists private.rows_a_day (
+  place  text primary key,
+  number int not null
+);
+
 /* Opens a table's columns to people's inserts and updates. Call it below the table and its later columns.
      but      columns that only the server writes
      changes  the columns that can be updated, if fewer than can be inserted
      names    address columns that may be changed to another person's address (see private.keep_people)
+     a_day    how many rows one person may add in a day: fewer where others load the whole list. At least three times as many as
+              an honest person's busiest day needs
    Ids and the time when a row was written (`default now()`) always come from the database. An `updated_at` may be sent,
    but is replaced. */
+drop procedure if exists private.people_write(regclass, text, text, text);
 create or replace procedure private.people_write(
-  p_table regclass, but text default null, changes text default null, names text default null
+  p_table regclass, but text default null, changes text default null, names text default null, a_day int default 10000
 )
 language plpgsql as $$
 declare
@@ -201,6 +210,7 @@ begin
   from pg_attribute left join pg_attrdef on adrelid = attrelid and adnum = attnum
   where attrelid = p_table and attnum > 0 and not attisdropped;
 
+  insert into private.rows_a_day values (p_table::text, a_day) on conflict (place) do update set number = excluded.number;
   execute format('revoke insert, update on %s from signed_in', p_table);
   execute format('grant insert (%s), update (%s) on %s to signed_in', columns, coalesce(changes, columns), p_table);
   if but is not null then

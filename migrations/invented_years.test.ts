@@ -271,10 +271,16 @@ async function prove(person: Person, payment: Payment, id: number): Promise<void
   const receipt = "(issue_receipt($1, $2, 'ליווי', '2027-01-01', p_payments => array[$3::bigint])).id"
   const number = await ask(receipt, person.email, payment.amount, id)
   payment.isProven = true
-  person.enter(`a receipt is issued for the payment of ${payment.amount}`, async () => {
-    await ask('cancel_receipt($1)', number)
-    payment.isProven = false
-  })
+  person.enter(`a receipt is issued for the payment of ${payment.amount}`, (day) =>
+    disprove(person, payment, number, day),
+  )
+}
+
+/** The coach cancels a receipt. If its payment was deleted before, both are now as if they had never been. */
+async function disprove(person: Person, payment: Payment, id: number, day: string): Promise<void> {
+  await ask('cancel_receipt($1)', id)
+  payment.isProven = false
+  if (!person.ledger.payments.includes(payment)) await person.unpay(payment, day)
 }
 
 /** The coach cancels a receipt, or deletes its payment from the account. Afterwards, the other one changes nothing. */
@@ -283,7 +289,7 @@ async function cancelReceipt(person: Person, payment: Payment, id: number): Prom
   if (person.chance(0.3)) {
     payment.isProven = true
     await remove(rows[0]!.id)
-    person.enter('the receipt of a deleted payment is cancelled', () => ask('cancel_receipt($1)', id))
+    person.enter('the receipt of a deleted payment is cancelled', (day) => disprove(person, payment, id, day))
   } else {
     await ask('cancel_receipt($1)', id)
     person.enter('the payment of a cancelled receipt is deleted', () => remove(rows[0]!.id))

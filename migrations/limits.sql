@@ -13,6 +13,7 @@ language sql immutable as $$
       case when p_column in ('plan', 'payload') then 3000000 when p_column = 'archive' then 1000000
            when p_column = 'data' then 20000 else 100000 end
     when p_column ~ '(^|_)(name|phone|title|label|number|email|status|version)$|^reason$' then 600
+    when p_column = 'lead_note' then 4000              -- strangers write it, and coaches load all of them
     when p_column = 'signature_data' then 1000000      -- a drawing
     else 40000 end
 $$;
@@ -92,7 +93,53 @@ begin
   return null;
 end $$;
 
-/* Adds both triggers to every table. The server calls this after the last file. */
+-- How many rows each account has added to a table today. Who may write one row could write a million, and others load them all.
+create table if not exists private.rows_added (
+  email   text not null,
+  place   text not null,
+  day     date not null,
+  number  int not null,
+  full_at timestamptz,                                 -- from then on, the account can add no more on this day
+  primary key (email, place)
+);
+
+/* Counts rows. Its arguments are the number for a day, and how many rows one call stands for: where many are allowed, the trigger
+   runs for few of them, at random, so that simultaneous requests don't wait for the counter. The transaction that reaches the number
+   may finish, or it wouldn't count. But it may not go on to twice the number. */
+create or replace function private.count_rows() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  me    constant text := caller_email();
+  most  constant int := tg_argv[0];
+  added int;
+begin
+  if me is null then return null; end if;
+  insert into private.rows_added as r values (me, tg_table_name, current_date, tg_argv[1]::int)
+  on conflict (email, place) do update set day = current_date,
+    number = case r.day when current_date then r.number else 0 end + excluded.number,
+    full_at = case when r.day = current_date then
+      coalesce(r.full_at, case when r.number + excluded.number >= most then now() end) end
+  returning number into added;
+  if added > 2 * most then perform private.refuse_more(); end if;
+  return null;
+end $$;
+
+create or replace function private.refuse_more() returns void language plpgsql as
+$$ begin raise exception 'הוספת היום יותר מדי פריטים מהסוג הזה. אפשר להמשיך מחר.'; end $$;
+
+/* Refuses new rows of an account that has added its number today. It can still change and delete them. */
+create or replace function private.refuse_rows() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  if exists (
+    select from private.rows_added
+    where (email, place, day) = (caller_email(), tg_table_name, current_date) and full_at < now()) then
+    perform private.refuse_more();
+  end if;
+  return null;
+end $$;
+
+/* Adds these triggers to every table. The server calls this after the last file. */
 create or replace procedure private.limit_rows()
 language plpgsql as $$
 declare
@@ -110,6 +157,14 @@ begin
       for each row when (random() * 4000000 < %s) execute function private.count_written()', t.place, t.bytes);
     execute format('create or replace trigger trg_refuse_full before insert or update on %s
       for each statement execute function private.refuse_full()', t.place);
+  end loop;
+
+  for t in select to_regclass(place) as place, number from private.rows_a_day where to_regclass(place) is not null loop
+    execute format('create or replace trigger trg_count_rows after insert on %s
+      for each row when (random() * %s < 50) execute function private.count_rows(%s, %s)',
+      t.place, case when t.number > 1000 then t.number else 0 end, t.number, case when t.number > 1000 then t.number / 50 else 1 end);
+    execute format('create or replace trigger trg_refuse_rows before insert on %s
+      for each statement execute function private.refuse_rows()', t.place);
   end loop;
 end $$;
 

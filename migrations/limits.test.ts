@@ -184,6 +184,61 @@ test('an account that has written far too much can go on tomorrow, and nobody el
   expect((await log(trainee)).count).toBe(1)
 })
 
+test('nobody closes a list for others: each person adds only so many rows a day, and can still delete them', async () => {
+  const ask = (who: string, rows = 1) =>
+    db
+      .as(
+        who,
+        (sql) => sql`insert into token_requests (coach_email, tokens, price)
+          select ${who}, 250, 100 from generate_series(1, ${rows})`,
+      )
+      .then(
+        ({ count }) => count,
+        ({ message }) => message,
+      )
+  const full = 'הוספת היום יותר מדי פריטים מהסוג הזה. אפשר להמשיך מחר.'
+  expect(await ask(coach, 4000)).toBe(full)
+  const answers = await Promise.all(Array.from({ length: 60 }, () => ask(coach)))
+  const stored = answers.filter((answer) => answer === 1).length
+  expect(stored).toBeGreaterThanOrEqual(20)
+  expect(stored).toBeLessThan(40) // those at the same moment may finish
+  expect([await ask(coach), await ask(otherCoach)]).toEqual([full, 1])
+  await db.sql`update private.rows_added set day = day - 1`
+  expect(await ask(coach)).toBe(1)
+
+  const log = (rows: number) =>
+    db.as(
+      trainee,
+      (sql) => sql`insert into food_logs (client_email, log_date, food_name)
+        select ${trainee}, '2026-01-01', 'x' from generate_series(1, ${rows})`,
+    )
+  expect((await log(1900)).count).toBe(1900) // five years of workouts, or a long day
+  await expect(log(100_000)).rejects.toThrow(full)
+  await db.sql`update private.rows_added set number = 20000, full_at = '2020-01-01' where place = 'food_logs'`
+  await db.sql`insert into private.rows_added values (${trainee}, 'food_logs', current_date, 20000, '2020-01-01')
+    on conflict (email, place) do update set day = current_date, full_at = excluded.full_at`
+  await expect(log(1)).rejects.toThrow(full)
+  expect((await db.as(trainee, (sql) => sql`delete from food_logs`)).count).toBe(1900)
+})
+
+test('a board has 1,000 exercises of each trainee, the latest', async () => {
+  const sets = [{ weight: '50', reps: '8' }]
+  const log = (log_date: string, from: number) => {
+    const exercises = Array.from({ length: 700 }, (_, place) => ({ name: `x${from + place}`, sets }))
+    return db.as(
+      otherTrainee,
+      (sql) =>
+        sql`insert into workout_logs ${sql({ client_email: otherTrainee, log_date, exercises: sql.json(exercises) })}`,
+    )
+  }
+  await log('2026-02-01', 0)
+  await log('2026-02-02', 700)
+  const [held] = await db.sql`
+    select count(*)::int as all, count(*) filter (where log_date = '2026-02-02')::int as latest
+    from best_sets where client_email = ${otherTrainee}`
+  expect(held).toEqual({ all: 1000, latest: 700 })
+})
+
 test('chats, communities, branding and questionnaires take only files that were uploaded here', async () => {
   await db.sql`update coaches set role = 'admin' where email = ${otherCoach}`
   await db.sql`insert into intake_forms (full_name) values ('דנה')`

@@ -15,7 +15,7 @@ create table if not exists coach_meetings (
 );
 create index if not exists idx_meet_client on coach_meetings (client_email, starts_at);
 create index if not exists idx_meet_coach on coach_meetings (coach_email, starts_at);
-call private.people_write('coach_meetings');
+call private.people_write('coach_meetings', a_day => 1000);
 
 create or replace function fn_coach_meetings_touch() returns trigger language plpgsql as
 $$ begin new.updated_at := now(); return new; end $$;

@@ -205,7 +205,7 @@ test('the next version keeps all rows of version 1.0.0, and has the structure, r
   while ((await sql`select private.fill_on(100) as what`)[0]!.what);
   expect(missingIn(await rowsOf(sql, columns), before)).toEqual([])
   const [added] = await sql`
-    select count(minutes)::int as workouts, (select count(*)::int from goals) as goals from workout_logs`
+    select count(effort)::int as workouts, (select count(*)::int from goals) as goals from workout_logs`
   const number = (table: string) => before.filter((row) => row.startsWith(`${table} `)).length
   expect(added).toEqual({ workouts: number('workout_logs'), goals: number('clients') })
 
@@ -231,17 +231,17 @@ async function nextVersion(): Promise<URL> {
     do $$ begin
       if private.first_time('trainees have a goal') then insert into goals select email, 3 from clients; end if;
     end $$;
-    call private.fill_later('workouts know their minutes', each => 'workout_logs', portion =>
-      'update workout_logs set minutes = substring(notes from ''[0-9]+'')::int where id = any ($1::bigint[])');`,
+    call private.fill_later('workouts know their effort', each => 'workout_logs', portion =>
+      'update workout_logs set effort = substring(notes from ''[0-9]+'')::int where id = any ($1::bigint[])');`,
   )
   const training = await readFile(new URL('training.sql', folder), 'utf8')
   const rights = "call private.people_write('workout_logs');"
   const columns = `alter table workout_logs add column if not exists mood text not null default 'calm';
 alter table workout_logs add column if not exists partner text;
-alter table workout_logs add column if not exists minutes int;
+alter table workout_logs add column if not exists effort int;
 alter table workout_logs add column if not exists photo_url text not null default '';
 alter table workout_logs add column if not exists cover_url text;
-create index if not exists idx_workout_logs_minutes on workout_logs (minutes);\n`
+create index if not exists idx_workout_logs_effort on workout_logs (effort);\n`
   await writeFile(new URL('training.sql', folder), training.replace(rights, columns + rights))
   return folder
 }

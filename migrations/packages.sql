@@ -22,7 +22,7 @@ create table if not exists client_packages (
 create index if not exists idx_packages_client on client_packages (client_email, created_at desc);
 create index if not exists idx_packages_coach on client_packages (coach_email);
 create unique index if not exists idx_client_packages_once on client_packages (coach_email, entry);
-call private.people_write('client_packages');
+call private.people_write('client_packages', a_day => 3000);
 create or replace trigger trg_written_state before update on client_packages
   for each row execute function private.written_now();
 

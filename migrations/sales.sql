@@ -17,7 +17,7 @@ create table if not exists coach_sales (
 );
 create index if not exists idx_sales_coach on coach_sales (coach_email, created_at desc);
 create index if not exists idx_sales_client on coach_sales (client_email);
-call private.people_write('coach_sales', but => 'closed_at',
+call private.people_write('coach_sales', a_day => 300, but => 'closed_at',
   changes => 'client_name, plan_months, plan_price, status, lead_phone, lead_note');
 
 /* Income belongs to the month in which the sale was closed, not to that in which the trainee asked. */

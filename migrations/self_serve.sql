@@ -221,12 +221,12 @@ begin
   return wanted;
 end $$;
 
-/* Returns the coaches whom the owner recommends. */
+/* Returns the coaches whom the owner recommends, while they may have trainees. */
 create or replace function recommended_coaches()
 returns table (name text, email text, phone text, note text, rank int)
 language sql stable security definer set search_path = public, pg_temp as $$
   select name, email, phone, recommended_note, recommended_rank from coaches
-  where recommended_rank is not null order by recommended_rank, name
+  where recommended_rank is not null and role in ('senior', 'studio_owner', 'admin') order by recommended_rank, name
 $$;
 grant execute on function add_business_days(date, int), expire_freelancer_requests(), sign_waiver(text),
   request_client_tokens(int), recommended_coaches() to signed_in;

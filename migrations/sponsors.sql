@@ -22,7 +22,7 @@ create table if not exists presenter_payments (
   created_at      timestamptz not null default now()
 );
 create index if not exists idx_presenter_payments on presenter_payments (presenter_email, pay_month desc);
-call private.people_write('presenter_payments');
+call private.people_write('presenter_payments', a_day => 3000);
 
 create policy pr_admin_all on presenter_referrals for all to signed_in using (
   (select is_staff()));

@@ -29,7 +29,7 @@ create index if not exists idx_bookings_slot on studio_bookings (slot_id);
 create unique index if not exists uq_booking_place
   on studio_bookings (slot_id, client_email) where status <> 'cancelled';
 create index if not exists idx_bookings_moved_up on studio_bookings (id) where moved_up;
-call private.people_write('studio_bookings', but => 'moved_up,pays_at_start');
+call private.people_write('studio_bookings', a_day => 1000, but => 'moved_up,pays_at_start');
 
 create table if not exists studio_waitlist (
   id           bigint generated always as identity primary key,
@@ -42,7 +42,7 @@ create table if not exists studio_waitlist (
 create index if not exists idx_waitlist_slot on studio_waitlist (slot_id, created_at);
 create index if not exists idx_waitlist_owner on studio_waitlist (owner_email);
 create index if not exists idx_waitlist_client on studio_waitlist (client_email);
-call private.people_write('studio_waitlist');
+call private.people_write('studio_waitlist', a_day => 1000);
 
 create or replace function private.taken_places(p_slot bigint) returns bigint
 language sql stable as

@@ -69,7 +69,7 @@ create table if not exists token_requests (
 );
 create index if not exists idx_token_requests_pending on token_requests (status, created_at) where status = 'pending';
 create index if not exists idx_token_requests_coach on token_requests (coach_email);
-call private.people_write('token_requests');
+call private.people_write('token_requests', a_day => 20);
 
 create policy tr_sel on token_requests for select to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
