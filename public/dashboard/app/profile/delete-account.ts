@@ -2,6 +2,7 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { number } from '../../../../domain/numbers.ts'
 import { sb } from '../../../backend.ts'
+import { sendProof } from '../../../session/proof.ts'
 import { adminCall } from '../../../session/session.ts'
 import { signOut } from '../../../session/sign-out.ts'
 import { expectDeletion } from '../../../session/watch.ts'
@@ -22,11 +23,13 @@ interface Deletion {
   error: string
   /** Set when a request got no answer: the account may be gone. */
   isUnsure: boolean
+  /** The deletion was refused to somebody who signed in with a password that their coach had set. */
+  needsLink: boolean
   sheet?: Dialog
 }
 
 export function openDeleteAccount(): void {
-  const deletion: Deletion = { typed: '', isDeleting: false, error: '', isUnsure: false }
+  const deletion: Deletion = { typed: '', isDeleting: false, error: '', isUnsure: false, needsLink: false }
   deletion.sheet = openSheet({ title: '🗑 מחיקת החשבון שלך', mayClose: () => !deletion.isDeleting }, () =>
     view(deletion),
   )
@@ -50,6 +53,7 @@ function view(deletion: Deletion): TemplateResult {
       error: deletion.error,
       input: (typed) => update(deletion, { typed }),
     })}
+    ${deletion.needsLink ? html`<button type="button" class="button" @click=${press(() => sendProof(app.currentEmail))}>📬 שלח לי קישור כניסה</button>` : nothing}
     <div class="buttons">
       <button type="button" class="button main" ?disabled=${deletion.isDeleting} @click=${() => deletion.sheet?.close()}>ביטול</button>
       <button class="button danger" ?disabled=${deletion.isDeleting || !isMeant(deletion)}>${deletion.isDeleting ? 'מוחק...' : 'מחק לצמיתות'}</button>
@@ -63,7 +67,10 @@ async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
   const deleting = deleteAccount(deletion)
   expectDeletion(deleting.then((why) => why === null))
   const why = await deleting
-  if (why !== null) return update(deletion, { isDeleting: false, error: `המחיקה נכשלה: ${why}` })
+  if (why !== null) {
+    const needsLink = !deletion.isUnsure && (await hasCoachsPassword())
+    return update(deletion, { isDeleting: false, error: `המחיקה נכשלה: ${why}`, needsLink })
+  }
   try {
     localStorage.clear()
     sessionStorage.clear()
@@ -72,6 +79,12 @@ async function confirmDeleteAccount(deletion: Deletion): Promise<void> {
   }
   await tell('החשבון נמחק. תודה שהיית איתנו 🙏')
   await signOut({ thisDevice: true }).catch(() => location.replace('/login/'))
+}
+
+async function hasCoachsPassword(): Promise<boolean> {
+  const session = await sb.auth.session()
+  const lender = session && (await sb.auth.userOf(session.access_token)).data?.lender
+  return !!lender && lender !== 'platform'
 }
 
 const SIGNED_OUT = 'פג תוקף ההתחברות — התחבר מחדש ונסה שוב'
