@@ -18,6 +18,10 @@ test('a new trainee appears in the list at once, their friend’s referral is re
   await expect(form).toContainText('המייל הזה כבר רשום במערכת')
 
   await form.getByLabel('אימייל').fill('Ella.Navon@Example.test')
+  await form.getByLabel('קוד חבר שהזמין').fill('uri4k7x')
+  await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
+  await expect(form).toContainText('קוד ההפניה "URI4K7X" לא מוכר')
+  await form.getByLabel('קוד חבר שהזמין').fill('uri4k7p')
   const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await form.getByRole('button', { name: 'הוסף מתאמן' }).click()
   await expect(form).toContainText('אין חיבור לשרת')

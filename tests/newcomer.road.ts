@@ -119,7 +119,7 @@ test('a new coach confirms their address, fills in their details, waits in the p
   sql,
 }) => {
   const page = await (await browser.newContext({ baseURL: town.url })).newPage()
-  await page.goto('/coach-signup/?code=co7rlv2')
+  await page.goto('/coach-signup/?code=co7rlv3')
   await page.getByLabel('מייל').fill('tamar@example.test')
   await page.getByRole('button', { name: 'המשך' }).click()
   await expect(page.getByText('✓ שלחנו קישור')).toBeVisible()
@@ -127,6 +127,9 @@ test('a new coach confirms their address, fills in their details, waits in the p
   await page.goto(await newestLink(town, 'tamar@example.test'))
   await page.getByLabel('שם מלא').fill('תמר גולן')
   await page.getByLabel('טלפון').fill('052-5550198')
+  await page.getByRole('button', { name: 'הרשמה' }).click()
+  await expect(page.getByRole('alert')).toContainText('קוד ההפניה "CO7RLV3" לא מוכר')
+  await page.getByLabel('קוד הפניה').fill('c07rlv2') // a zero for the O
   await page.getByRole('button', { name: 'הרשמה' }).dblclick()
   await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
   expect(

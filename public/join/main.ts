@@ -15,7 +15,7 @@ import { loading } from '../ui/loading.ts'
 const chosenPlan = new URLSearchParams(location.search).get('plan')
 
 const page = {
-  step: 'arriving' as 'arriving' | 'form' | 'sent',
+  step: 'arriving' as 'arriving' | 'form' | 'sent' | 'member',
   /** The address of whoever is signed in. */
   me: '',
   /** Whether their earlier request is still open. */
@@ -58,8 +58,16 @@ const sent = (): TemplateResult => html`
     <a class="button tall" href="/login/#link">לדף הכניסה</a>
   </div>`
 
+/** For somebody who trains without a coach already, or did. Their plans and data are in the app. */
+const member = (): TemplateResult => html`
+  <div class="stack">
+    <p>כבר יש לך חשבון כאן. מסלול חדש מבקשים באזור האישי.</p>
+    <a class="button main tall" href="/dashboard/">לאזור האישי</a>
+  </div>`
+
 function view(): TemplateResult {
   if (page.step === 'arriving') return gate('המסלול העצמאי', loading(), '⚡')
+  if (page.step === 'member') return gate('המסלול העצמאי', member(), '⚡')
   if (page.step === 'form') return gate(page.isCorrection ? 'תיקון הבקשה' : 'המסלול העצמאי', form(), '⚡')
   return isOwn() ? gate('הבקשה התקבלה', received(), '✓') : gate('הבקשה נשלחה', sent(), '✓')
 }
@@ -70,7 +78,7 @@ async function arrive(): Promise<void> {
   const { data } = me ? await sb.from('clients').select().eq('email', me).maybeOne() : { data: null }
   const isCorrection = !!data && isOpenRequest(data, settings.adminEmail)
   update(page, {
-    step: 'form',
+    step: data?.freelancer_since ? 'member' : 'form',
     me,
     isCorrection,
     application: applicationOf({
