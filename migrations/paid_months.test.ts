@@ -971,6 +971,28 @@ describe('what a coach corrects is as if it had been entered rightly:', () => {
     expect(row).toEqual({ end: '2027-04-10', period_months: 3 })
   })
 
+  test('a shorter plan doesn’t bring back months that the present period has instead of an earlier one', async () => {
+    await sell('2027-01-10', threeMonths)
+    await begin({ coaching_start: '2027-01-10' })
+    await goTo('2027-02-12')
+    await change({ plan_type: 'ליווי חודשי' })
+    expect([await schedule(), await sums()]).toEqual([['2027-01-10', '2027-02-10'], { debt: 0, open: 1000 }])
+  })
+
+  test.each([
+    ['written off', () => ask('reset_debt($1, 450)', [trainee])],
+    ['dropped', async () => ask('drop_months($1)', [await months('2027-02')])],
+  ])('a corrected price doesn’t ask again for a part that was %s', async (_, act) => {
+    await sell('2027-01-10')
+    await pay(850)
+    await renew('2027-02-10')
+    await pay(400)
+    await act()
+    await change({ subscription_price: 900 })
+    await ask('reprice_paid_months($1, 850)', [trainee])
+    expect([await paid(), await sums()]).toEqual([['2027-01', '2027-02'], { debt: 0, open: 0 }])
+  })
+
   test('a trainee who goes to another coach and back is asked for each month once', async () => {
     const give = (coach_email: string) =>
       db.as(owner, (sql) => sql`update clients set ${sql({ coach_email })} where email = ${trainee}`)

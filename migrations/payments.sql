@@ -127,7 +127,7 @@ declare
                            then coalesce(plan_months(trainee.plan_type), 0) else 0 end;
   monthly  constant numeric := case when months > 0 then private.monthly_price(trainee) end;
   starts   constant date := trainee.coaching_start;
-  ends     constant date := starts + make_interval(months => months);
+  ends     constant date := starts + make_interval(months => greatest(months, trainee.period_months)); -- with the months kept
   is_first boolean;
   loose    bigint[];
 begin
@@ -256,7 +256,7 @@ begin
 end $$;
 
 /* Lets a corrected price also count for months of the present period that were paid at the earlier one (`p_was`): their money pays
-   again. Returns how many there were. */
+   again. Returns how many there were. If the coach doesn't ask for a part of a month, it keeps its price. */
 create or replace function reprice_paid_months(p_client text, p_was numeric) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -269,7 +269,7 @@ begin
   marked := array(
     select m from client_payments m
     where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods) and paid and list_price = p_was
-      and not exists (select from client_debt_transactions where id = charge_id and origin is null));
+      and not is_let_go and written_off is null and not private.is_charged_by_hand(m));
   months := array(select id from unnest(marked));
   perform private.unpay(months);
   perform private.reprice(trainee, private.monthly_price(trainee), plan_months(trainee.plan_type), p_was);
