@@ -95,6 +95,7 @@ test('a trainee deletes the account, and the coach reads so on the open card and
   pageOf,
   sql,
 }) => {
+  await sql`update clients set plan_type = null where email = 'uri@example.test'` // owes nothing for months
   await sql`delete from client_debt_transactions where client_email = 'uri@example.test'`
   await sql`delete from client_payments where client_email = 'uri@example.test'`
   await sql`insert into client_debt_transactions (client_email, coach_email, type, status, amount)
