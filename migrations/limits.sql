@@ -127,7 +127,8 @@ end $$;
 create or replace function private.refuse_more() returns void language plpgsql as
 $$ begin raise exception 'הוספת היום יותר מדי פריטים מהסוג הזה. אפשר להמשיך מחר.'; end $$;
 
-/* Refuses new rows of an account that has added its number today. It can still change and delete them. */
+/* Refuses new rows of an account that has added its number today. It can still change and delete them: so rows that triggers add
+   then aren't refused, though they count. */
 create or replace function private.refuse_rows() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
@@ -164,7 +165,7 @@ begin
       for each row when (random() * %s < 50) execute function private.count_rows(%s, %s)',
       t.place, case when t.number > 1000 then t.number else 0 end, t.number, case when t.number > 1000 then t.number / 50 else 1 end);
     execute format('create or replace trigger trg_refuse_rows before insert on %s
-      for each statement execute function private.refuse_rows()', t.place);
+      for each statement when (pg_trigger_depth() = 0) execute function private.refuse_rows()', t.place);
   end loop;
 end $$;
 

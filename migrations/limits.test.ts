@@ -219,6 +219,18 @@ test('nobody closes a list for others: each person adds only so many rows a day,
     on conflict (email, place) do update set day = current_date, full_at = excluded.full_at`
   await expect(log(1)).rejects.toThrow(full)
   expect((await db.as(trainee, (sql) => sql`delete from food_logs`)).count).toBe(1900)
+
+  // Removing a deputy writes to the trainees whose meetings are cancelled.
+  await db.sql`insert into private.rows_added values (${coach}, 'messages', current_date, 10000, '2020-01-01')
+    on conflict (email, place) do update set day = current_date, full_at = excluded.full_at`
+  const meeting = { coach_email: deputy, client_email: trainee, starts_at: '2099-01-01' }
+  await db.sql`insert into coach_meetings ${db.sql(meeting)}`
+  const removed = await db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${deputy}`)
+  expect(removed.count).toBe(1)
+  const told = await db.sql`select from messages where content like '❌ הפגישה עם%'`
+  expect(told).toHaveLength(1)
+  await db.sql`insert into coach_deputies ${db.sql({ senior_email: coach, deputy_email: deputy })}`
+  await db.sql`delete from private.rows_added`
 })
 
 test('a board has 1,000 exercises of each trainee, the latest', async () => {

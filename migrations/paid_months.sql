@@ -449,8 +449,7 @@ begin
     raise exception 'החודש של החיוב הזה סומן כשולם. כדי למחוק את החיוב, בטל קודם את הסימון בלוח התשלומים.';
   end if;
   update client_payments set is_let_go = true where id = any (months) and not paid and old.origin = 'renewal';
-  -- Of those that are paid for a part of their price, the rest is still written off.
-  update client_payments set written_off = null where id = any (months) and paid and amount >= list_price;
+  update client_payments set written_off = null where id = any (months) and paid;
   perform private.charge_paid_month(m) from client_payments m where id = any (months) and paid;
   -- If the coach has written the charge off, no credit is left of it.
   update client_debt_transactions set amount = greatest(amount - others, 0)
