@@ -1,5 +1,5 @@
 /** Reads the buyer's name, phone and address from one message. */
-import { nationalDigits } from '../../domain/phone.ts'
+import { nationalDigits, phoneDigits } from '../../domain/phone.ts'
 import { startOf } from '../jobs/names.ts'
 
 interface Details {
@@ -10,9 +10,9 @@ interface Details {
 
 /**
  * On one line: at least ten characters with the leading 0, including spaces and dashes, or eight or nine digits after
- * Israel's country code.
+ * Israel's country code, also with brackets, as in "+972 (0)52…".
  */
-const PHONE = /(?:\+|\b00|\b)972[- ]*0?\d(?:[- ]*\d){7,8}(?!\d)|0\d[\d\- ]{7,}\d/
+const PHONE = /(?:\+|\b00|\b)972[- ()]*(?:0[- ()]*)?\d(?:[- ()]*\d){7,8}(?!\d)|0\d[\d\- ]{7,}\d/
 
 /** Returns null without a phone, because nobody could reach the buyer. */
 export function readDetails(message: string): Details | null {
@@ -27,7 +27,7 @@ export function readDetails(message: string): Details | null {
     0,
     lines.findIndex((line) => !/\d/.test(line)),
   )
-  const rest = lines.filter((line, index) => index !== nameAt && !digitsOf(line).includes(digitsOf(found)))
+  const rest = lines.filter((line, index) => index !== nameAt && !phoneDigits(line).includes(phoneDigits(found)))
   return {
     customer_name: startOf(lines[nameAt]!, 120),
     customer_phone: nationalDigits(found),
@@ -41,5 +41,3 @@ const withPlainSigns = (text: string): string =>
     .replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
     .replace(/[\u2010-\u2015]/g, '-')
     .replace(/[\u00a0\u202f]/g, ' ')
-
-const digitsOf = (text: string): string => text.replace(/[- ]/g, '')
