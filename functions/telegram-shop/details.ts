@@ -27,7 +27,9 @@ export function readDetails(message: string): Details | null {
     0,
     lines.findIndex((line) => !/\d/.test(line)),
   )
-  const rest = lines.filter((line, index) => index !== nameAt && !phoneDigits(line).includes(phoneDigits(found)))
+  const rest = lines.filter(
+    (line, index) => index !== nameAt && !phoneDigits(line).includes(phoneDigits(found)),
+  )
   return {
     customer_name: startOf(lines[nameAt]!, 120),
     customer_phone: nationalDigits(found),

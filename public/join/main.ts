@@ -82,7 +82,7 @@ async function arrive(): Promise<void> {
     me,
     isCorrection,
     application: applicationOf({
-      ...(isCorrection ? data : { email: me }),
+      ...(data ?? { email: me }),
       ...(chosenPlan && { freelancer_plan: chosenPlan }),
     }),
   })
