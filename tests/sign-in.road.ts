@@ -112,7 +112,8 @@ test('a link into somebody else’s account asks first, whatever page it opens',
 
   let question = await open()
   await expect(question).toContainText(stranger)
-  await page.keyboard.press('Enter') // staying is the main button
+  await page.keyboard.press('Enter') // answers nothing, because the question opened by itself
+  await question.getByRole('button', { name: 'הישאר' }).click()
   await expect(page.getByText('שלום, אורי')).toBeVisible()
   expect(await me()).toBe(town.account('trainee').email)
 
