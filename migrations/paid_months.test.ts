@@ -943,6 +943,17 @@ describe('what a coach corrects is as if it had been entered rightly:', () => {
     },
   )
 
+  test('a wrong start that was corrected is forgotten, also if the next period begins on that day', async () => {
+    await sell('2027-01-10')
+    await pay(850)
+    await change({ coaching_start: '2027-02-10' })
+    await change({ coaching_start: '2027-01-10' })
+    await sell('2027-02-10')
+    await change({ coaching_start: '2027-02-28' })
+    await change({ coaching_start: '2027-02-10' })
+    expect([await schedule(), await sums()]).toEqual([['2027-01-10 ✓', '2027-02-10'], { debt: 0, open: 850 }])
+  })
+
   test('two paid months never stand on one day', async () => {
     const give = (coach_email: string) =>
       db.as(owner, (sql) => sql`update clients set ${sql({ coach_email })} where email = ${trainee}`)

@@ -32,7 +32,7 @@ create table if not exists client_payments (
   receipt_id   bigint,                                 -- the receipt that was issued when the month was marked as paid
   is_unmarked  boolean not null default false,         -- the coach has taken the mark back: what is left over doesn't pay it
   created_at   timestamptz not null default now(),
-  was_start    date[] not null default '{}',           -- of a first month: the starts from which its period was moved
+  was_start    date[] not null default '{}',           -- of a first month: earlier starts to which its period hasn't returned
   unique (client_email, coach_email, period, seq)
 );
 create index if not exists idx_payments_client on client_payments (client_email, seq);
@@ -159,7 +159,9 @@ begin
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   update client_payments set
     period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq),
-    was_start = case when seq = 1 then was_start || period_start else was_start end
+    was_start = case when seq > 1 then '{}'
+      when starts = any (was_start) then was_start[:array_position(was_start, starts) - 1] -- back to it: the others were wrong
+      else was_start || period_start end
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
     and period_start <> (starts + make_interval(months => seq - 1))::date and private.has_period(trainee);
   if months > 0 and monthly is null then return 0; end if;
