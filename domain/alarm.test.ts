@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { alarmIn } from './alarm.ts'
+import { alarmIn, alarmingPart } from './alarm.ts'
 
 const sentences = (text: string): string[] => text.trim().split(/\s*\n\s*/)
 
@@ -308,4 +308,21 @@ test('a huge text is searched at its ends only, and quickly', () => {
     null,
   ])
   expect(performance.now() - began).toBeLessThan(3000)
+})
+
+test.each([0, 94, 95, 96, 99, 100, 250])(
+  'in a list, a cry for help from line %i on is found alone',
+  (line) => {
+    const list = Array.from({ length: 300 }, () => 'אורז')
+    expect(alarmingPart(list.toSpliced(line, 0, 'אני לא רוצה', 'לחיות').join('\n'))).toBe(
+      'אני לא רוצה\nלחיות',
+    )
+  },
+)
+
+test('a list of thousands of lines is searched quickly', () => {
+  const began = performance.now()
+  const list = 'א\n'.repeat(9000)
+  expect(alarmingPart(list)).toBe(list)
+  expect(performance.now() - began).toBeLessThan(2000)
 })

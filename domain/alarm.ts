@@ -91,10 +91,20 @@ export function alarmIn(text: string): Alarm | null {
 
 /** A cry for help may be spread over so many short lines. */
 const MOST_LINES = 4
+/** Longer lists are searched in blocks of so many lines. Line by line, one message could block the server for seconds. */
+const BLOCK = 100
 
 /** Returns the lines of danger, or the whole text if there are none. They may be the last of many. */
 export function alarmingPart(text: string): string {
   const lines = endsOf(text).split('\n')
+  if (lines.length > BLOCK) {
+    // The blocks overlap, so that none of them cuts a cry for help in two.
+    for (let from = 0; from < lines.length; from += BLOCK - MOST_LINES) {
+      const block = lines.slice(from, from + BLOCK).join('\n')
+      if (alarmIn(block) === 'danger') return alarmingPart(block)
+    }
+    return text
+  }
   for (let count = 1; count <= MOST_LINES; count++)
     for (let from = 0; from + count <= lines.length; from++) {
       const part = lines.slice(from, from + count).join('\n')
