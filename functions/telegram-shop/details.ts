@@ -1,4 +1,5 @@
 /** Reads the buyer's name, phone and address from one message. */
+import { withoutDirectionMarks } from '../../domain/direction-marks.ts'
 import { nationalDigits, phoneDigits } from '../../domain/phone.ts'
 import { startOf } from '../jobs/names.ts'
 
@@ -39,7 +40,6 @@ export function readDetails(message: string): Details | null {
 
 /** Numbers copied from a phone's contacts contain invisible marks of direction, and dashes and spaces that don't break. */
 const withPlainSigns = (text: string): string =>
-  text
-    .replace(/[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+  withoutDirectionMarks(text)
     .replace(/[\u2010-\u2015]/g, '-')
     .replace(/[\u00a0\u202f]/g, ' ')
