@@ -1,22 +1,19 @@
 /** Finds out whether a trainee's message must alarm the coach. */
 import { CONCERNS, DANGERS, EVERYDAY } from './alarm-phrases.ts'
+import { withoutFinalLetters } from './final-letters.ts'
 
 /**
  * danger    somebody's health or life may be at risk, or they are in distress
  * concern   only the coach can answer, and soon: money, and what doctors said
  */
-export type Alarm = 'danger' | 'concern'
-
-const FINAL: Readonly<Record<string, string>> = { ך: 'כ', ם: 'מ', ן: 'נ', ף: 'פ', ץ: 'צ' }
+type Alarm = 'danger' | 'concern'
 
 /** Writes the same words in the same way: " אני רוצה למות , הצילו ". A lone comma stands for the end of a clause. */
 const plain = (text: string): string =>
-  ` ${text
-    .normalize('NFC')
+  ` ${withoutFinalLetters(text.normalize('NFC'))
     .toLowerCase()
     .replace(/[\u0591-\u05bd\u05bf-\u05c7\u200b-\u200f\u202a-\u202e\u2066-\u2069]/g, '')
     .replace(/(?<=[א-ת])["'״׳“”’`]+(?=[א-ת])/g, '')
-    .replace(/[ךםןףץ]/g, (letter) => FINAL[letter]!)
     .replace(/([א-ת])\1{2,}/g, '$1') // "הצילווווו"
     .replace(/\.{2,}|…/g, ' ')
     .replace(/(?<=\d)\.\d+/g, '') // decimals: "10.6 גרם"

@@ -3,6 +3,7 @@
  * one food or none, so "water" doesn't find "tuna in water". The search while typing finds more, with the best match
  * first.
  */
+import { withoutFinalLetters } from '../final-letters.ts'
 import { onFirstUseFor } from '../on-first-use.ts'
 import type { Food, Foods } from './foods.ts'
 
@@ -28,9 +29,6 @@ interface Word {
   bare: string
 }
 
-const FINAL: Readonly<Record<string, string>> = { ך: 'כ', ם: 'מ', ן: 'נ', ף: 'פ', ץ: 'צ' }
-const bent = (text: string) => text.replace(/[ךםןףץ]/g, (letter) => FINAL[letter]!)
-
 /** Words that keep their ending. Without it, cream would match oil, and a pretzel would match a bagel. */
 const WHOLE = new Set(['שמנת', 'סולת', 'פירה', 'לים', 'ביגלה'])
 
@@ -38,7 +36,11 @@ function wordOf(written: string): Word {
   const text = written.replace(/יי+/g, 'י').replace(/וו+/g, 'ו')
   const short = text.replace(/(?<=..)(ים|ות|ה)$|(?<=...)[תי]$/, '').replace(/(?<=ו)י$/, '')
   const root = WHOLE.has(text) ? text : short
-  return { text: bent(text), root: bent(root), bare: bent(text.replace(/^[בהולמכש]/, '')) }
+  return {
+    text: withoutFinalLetters(text),
+    root: withoutFinalLetters(root),
+    bare: withoutFinalLetters(text.replace(/^[בהולמכש]/, '')),
+  }
 }
 
 /**

@@ -2,6 +2,7 @@
  * What the AI has understood from a request for a plan. It says so at the beginning of its answer. The plan is then held
  * to what the request forbids, because the AI doesn't always keep to it.
  */
+import { withoutFinalLetters } from '../final-letters.ts'
 import { goalAsked, goalWord } from '../goal.ts'
 import { recordIn, textOf } from '../json.ts'
 import { menuGoalOf } from '../nutrition/menu-goal.ts'
@@ -156,12 +157,8 @@ const stemsOf = (word: string): string[] => [
   ...(/^[בלהמ]\p{L}{3}/u.test(word) ? [stemOf(word.slice(1))] : []),
 ]
 
-const FINAL: Readonly<Record<string, string>> = { ך: 'כ', ם: 'מ', ן: 'נ', ף: 'פ', ץ: 'צ' }
 const stemOf = (word: string): string =>
-  word
-    .replace(/יי/g, 'י')
-    .replace(/(?<=\p{L}{2})(?:ים|ות|[תהי])$/u, '')
-    .replace(/[ךםןףץ]$/, (letter) => FINAL[letter]!)
+  withoutFinalLetters(word.replace(/יי/g, 'י').replace(/(?<=\p{L}{2})(?:ים|ות|[תהי])$/u, ''))
 
 /** Whether all words of `thing` are among the stems. */
 const isIn = (stems: ReadonlySet<string>, thing: string): boolean =>
