@@ -12,7 +12,7 @@ export const AUDIENCES = [
   ['female', '♀ נשים'],
 ] as const
 
-export type Audience = (typeof AUDIENCES)[number][0]
+type Audience = (typeof AUDIENCES)[number][0]
 
 export interface SalePlan {
   /** Unique among the coach's plans. Stored with extra plans, so that two devices can change different ones. */

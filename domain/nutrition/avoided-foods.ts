@@ -220,7 +220,7 @@ const GROUPS: Readonly<Record<string, Group>> = {
 }
 
 /** Whether a dish holds something: certainly, or often. Null: not that one could tell by its name. */
-export type Held = 'surely' | 'maybe' | null
+type Held = 'surely' | 'maybe' | null
 
 type Test = (name: string) => Held
 
@@ -421,7 +421,7 @@ export const isDiet = (word: string): boolean => DIETS.has(groupOf(word) ?? '')
 
 const withParts = (key: string): string[] => [key, ...(GROUPS[key]!.all ?? []).flatMap(withParts)]
 
-/** Tells whether whoever avoids the one also avoids the other: "אגוזים" covers "בוטנים" and "שקדים". */
+/** Tells whether somebody who avoids the one also avoids the other: "אגוזים" covers "בוטנים" and "שקדים". */
 export function covers(avoided: string, other: string): boolean {
   const [key, part] = [groupOf(avoided), groupOf(other)]
   if (key && part) return withParts(key).includes(part)

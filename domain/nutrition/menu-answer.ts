@@ -57,7 +57,7 @@ export function readMenuAnswer(
   const current = asked.current ?? []
   const changed = said.kind === 'change' ? keepUnchanged(plan, current, rows, isCut) : { plan, unreached: [] }
   if (!changed.plan.length || !stripNonMeals(rows).plan.length) throw new Error('תפריט ריק')
-  // A menu that the coach has written keeps its foods, unless he forbids them in the same request.
+  // A menu that the coach has written keeps its foods, unless the same request forbids them.
   const before = new Set(asked.avoid)
   const isWritten = ({ food }: MealItem) =>
     isMenu &&

@@ -4,13 +4,16 @@ import { studioDay, studioMoment, studioTime } from './week.ts'
 
 const DAY = 24 * 3_600_000
 
-/** Tells whether a place booked now is taken off the punch card by the next hourly run, instead of a day before the class. */
+/** Tells whether the next hourly run takes a place booked now off the punch card, instead of a day before the class. */
 export const isPunchedSoon = (slotStart: string, now = Date.now()): boolean =>
   Date.parse(slotStart) - now <= DAY
 
 const WEEKEND = [5, 6]
 
-/** Returns the deadline in the punch card's terms, one business day: the same time on the day before the class, or on Thursday if that day is a Friday or Saturday. */
+/**
+ * Returns the deadline in the punch card's terms, one business day: the same time on the day before the class, or on
+ * Thursday if that day is a Friday or Saturday.
+ */
 export function freeCancelDeadline(slotStart: string): Date {
   let day = addDays(studioDay(slotStart), -1)
   while (WEEKEND.includes(atNoon(day).getDay())) day = addDays(day, -1)

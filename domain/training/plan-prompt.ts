@@ -22,7 +22,7 @@ interface PlanPromptInput {
   exerciseList?: string
   hasFile?: boolean
   isForPowerlifting?: boolean
-  /** The trainee's injuries and declared illnesses, from `injuryLines`. They end the prompt, because they outrank it all. */
+  /** The trainee's injuries, from `injuryLines`. They end the prompt, because they outrank all of it. */
   health?: string
 }
 

@@ -32,7 +32,7 @@ export interface PastWorkout {
 }
 
 /** `exercise_key`: the name that the exercise had when the note was written. */
-export interface PainNote {
+interface PainNote {
   exercise_key: string
   created_at: string
 }

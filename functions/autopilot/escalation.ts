@@ -1,4 +1,4 @@
-/** What trainees read when the AI leaves a question to the coach, and how it is told apart who asks whether an AI writes. */
+/** The replies for questions that the AI leaves to the coach, and the detection of questions about who is writing. */
 
 /** Sent in place of an AI answer. Only the person who will answer varies: `to` is "למאמן" or "למנהל המערכת". */
 export const escalationReply = (to: string): string =>

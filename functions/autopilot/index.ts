@@ -121,7 +121,7 @@ function noticeWithoutReply({ state, message_text }: Item): Notice | null {
   return alarm === 'danger' ? 'urgent_question' : null
 }
 
-/** Closes an item without an answer. The notice goes to whoever coaches the trainee now. */
+/** Closes an item without an answer. The notice goes to the trainee's present coach. */
 async function leave(call: Call, item: Item, notice: Notice | null): Promise<void> {
   const told = await read(
     call.sb.rpc('leave_reply', {

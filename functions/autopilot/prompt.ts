@@ -13,7 +13,7 @@ interface Known {
   goal: string | null
   /** From `injuryLines`. */
   injuries: string
-  /** From `fatLossRule` and `declaredLines`. */
+  /** From `fatLossRule`, `avoidedRule` and `declaredLines`. */
   health: string
   /** The lines of the trainee's plans. Empty if there is none. */
   plan: readonly string[]

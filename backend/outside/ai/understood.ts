@@ -1,6 +1,6 @@
 /**
- * Stands in for the AI that understands a request for a menu: what kind it is, and which targets it names, and
- * what the trainee doesn't eat.
+ * Stands in for the AI that understands a request for a menu: what kind it is, which targets it names, and what the
+ * trainee doesn't eat.
  */
 import { goalAsked } from '../../../domain/goal.ts'
 import { avoidedAfter } from '../../../domain/nutrition/avoided-words.ts'

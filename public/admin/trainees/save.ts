@@ -1,5 +1,4 @@
 /** Saves the changed columns of the profile. Asks before it changes the coach or the address. */
-
 import type { Change } from '../../../backend/client/client.ts'
 import { nameOf } from '../../../domain/address.ts'
 import { creditsText } from '../../../domain/credits.ts'

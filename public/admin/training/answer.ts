@@ -27,7 +27,7 @@ interface Question {
   pickerLine: string
   /** The default week. The AI follows it unless the request describes another one. */
   template: string
-  /** The trainee's injuries and declared illnesses. */
+  /** The trainee's injuries, from `injuryLines`. What they have declared is added to each request (ask-ai.ts). */
   health: string
   files: readonly Attachment[]
 }

@@ -68,7 +68,10 @@ function checkSoon(element: Element): void {
   }, PAUSE)
 }
 
-/** Reports the last message that was read. An earlier one that was neither read nor scrolled past keeps those after it unread. */
+/**
+ * Reports the last message that was read. An earlier one that was neither read nor scrolled past keeps those after it
+ * unread.
+ */
 function check(element: Element, list: WatchedList): void {
   const now = performance.now()
   // Timers stop while the page is hidden or the phone asleep. That time doesn't count.
