@@ -77,7 +77,7 @@ const badges: Record<string, string> = { done: '✓ בוצעה', cancelled: 'ב�
 function row(card: Card, meeting: Meeting): TemplateResult {
   const { icon, name } = kindOf(meeting)
   const { duration_min, topic, location, status } = meeting
-  const facts = [topic ? html`<bdi>${topic}</bdi>` : null, setByDeputy(meeting)].filter((fact) => !!fact)
+  const facts = [topic ? html`<bdi>${topic}</bdi>` : null, setByAnother(meeting)].filter((fact) => !!fact)
   return listRow({
     title: html`${icon} ${whenLabel(meeting)} · ${duration_min} דק׳ · ${name}`,
     note: facts.length ? facts.map((fact, place) => [place ? ' · ' : nothing, fact]) : undefined,
@@ -88,7 +88,7 @@ function row(card: Card, meeting: Meeting): TemplateResult {
 }
 
 /** Tells who set the meeting, unless it was the coach who looks at the card. */
-function setByDeputy({ coach_email }: Meeting): TemplateResult | null {
+function setByAnother({ coach_email }: Meeting): TemplateResult | null {
   if (coach_email === panel.coachEmail) return null
   const deputy = panel.myDeputies.find(({ deputy_email }) => deputy_email === coach_email)
   return html`נקבעה על ידי <bdi>${deputy?.note || coach_email}</bdi>`

@@ -169,8 +169,7 @@ const isUnkept = (): boolean => live.workout?.session !== kept
  */
 export function followOtherTab(): boolean {
   const { workout } = live
-  if (!workout || workout.step === 'sent') return true
-  if (workout.isOnlyHere) return true
+  if (!workout || workout.step === 'sent' || workout.isOnlyHere) return true
   const stored = keptOf(workout.session)
   if (!stored) return false
   if (isUnkept()) return true
