@@ -65,6 +65,13 @@ test.each<[string, typeof stored, Partial<typeof stored>, string | null]>([
   expect(newPeriodEnd(before, { ...before, ...change }, today)).toBe(end)
 })
 
+test('a shorter plan also keeps a month that has begun on the last day of a short month', () => {
+  const before = { ...stored, coaching_start: '2026-08-31', coaching_end: '2026-12-31', period_months: 4 }
+  const change = { ...before, plan_type: 'ליווי חודשי' }
+  const ends = ['2026-11-29', '2026-11-30'].map((day) => newPeriodEnd(before, change, day))
+  expect(ends).toEqual(['2026-12-01', '2026-12-31'])
+})
+
 const monthly = {
   ...stored,
   plan_type: 'ליווי חודשי',

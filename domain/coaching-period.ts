@@ -119,11 +119,21 @@ export function newPeriodEnd(
   if (!planned || !coaching_start) return null
   const was = stored.period_months ?? planMonths(stored.plan_type)
   const isSame = periods === stored.periods && hasPeriod(stored) && stored.has_own_dates && was > 0
-  const months = Array.from({ length: was }, (_, month) => addMonths(coaching_start, month))
+  const months = Array.from({ length: was }, (_, month) => beginOfMonth(coaching_start, month))
   const kept = months.filter((begins) => begins <= today).length
   const end = addMonths(coaching_start, isSame ? Math.max(planned, kept) : planned)
   const added = isSame ? daysBetween(addMonths(stored.coaching_start, was), stored.coaching_end) : 0
   return addDays(end, Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)))
+}
+
+/**
+ * Returns when a month of the payment schedule begins. Months are counted as in the database: after 31 January comes 28
+ * February, and not 3 March.
+ */
+function beginOfMonth(start: string, month: number): string {
+  const last = addDays(addMonths(`${start.slice(0, 7)}-01`, month + 1), -1)
+  const same = last.slice(0, 8) + start.slice(8, 10)
+  return [same, last].sort()[0]!
 }
 
 /**
