@@ -142,11 +142,14 @@ export async function storeInstead(
   const how = await inTurn(menu, async () => {
     const before = menu.now
     const stored = await targetsToStore(menu, targets ?? targetsOfMenu({ plan, day_targets }))
-    const answer = await menu.page.document.save({ plan, archive, day_targets }, stored)
+    // What the trainee doesn't eat stays, also if it wasn't stored yet.
+    const { avoid } = before
+    const changedAvoid = avoid === menu.stored.avoid ? undefined : avoid
+    const answer = await menu.page.document.save({ plan, archive, day_targets, avoid: changedAvoid }, stored)
     if (answer.how === 'failed') why = notSaved(answer.error, 'שגיאה בשחזור')
     if (answer.how !== 'saved') return answer
     const written = menu.now
-    replaceMenu(menu, plan, { archive, day_targets })
+    replaceMenu(menu, plan, { archive, day_targets, avoid })
     Object.assign(menu, { stored: menu.now, isReplaced: false })
     if (stored) menu.page.showTargets(stored)
     if (written !== before) offerBack(menu, written)
