@@ -55,6 +55,7 @@ begin
   get diagnostics deleted = row_count;
   delete from private.former_coaches where client_email = p_email; -- no data is left to come back to
   delete from private.charges where payer_email = p_email;
+  delete from private.rows_added where email = p_email;
   delete from private.presses where caller_email = p_email or strpos(answer::text, to_json(p_email)::text) > 0;
   delete from identity.accounts where email = p_email;
   if told.coach_email is not null then

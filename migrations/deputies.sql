@@ -47,7 +47,7 @@ create table if not exists pending_changes (
 );
 create index if not exists idx_pending_senior on pending_changes (senior_email, status, created_at desc);
 create index if not exists idx_pending_deputy on pending_changes (deputy_email, created_at desc);
-call private.people_write('pending_changes', changes => 'status, note, decided_at');
+call private.people_write('pending_changes', a_day => 500, changes => 'status, note, decided_at');
 
 /* Lets a deputy start at once if the senior coach brings them into the system. People who already have a coach, a panel
    or an account, or work for somebody else, are asked first. */

@@ -107,7 +107,7 @@ create table if not exists private.rows_added (
    runs for few of them, at random, so that simultaneous requests don't wait for the counter. The transaction that reaches the number
    may finish, or it wouldn't count. But it may not go on to twice the number. */
 create or replace function private.count_rows() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   me    constant text := caller_email();
   most  constant int := tg_argv[0];
@@ -130,7 +130,7 @@ $$ begin raise exception 'הוספת היום יותר מדי פריטים מה�
 /* Refuses new rows of an account that has added its number today. It can still change and delete them: so rows that triggers add
    then aren't refused, though they count. */
 create or replace function private.refuse_rows() returns trigger
-language plpgsql security definer set search_path = public, pg_temp as $$
+language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 begin
   if exists (
     select from private.rows_added

@@ -1,5 +1,6 @@
 import type { TransactionSql } from 'postgres'
 import { expect, test } from 'vitest'
+import { israelToday } from '../domain/israel-day.ts'
 import { smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, trainee } from '../tests/people.ts'
 
@@ -214,15 +215,16 @@ test('nobody closes a list for others: each person adds only so many rows a day,
     )
   expect((await log(1900)).count).toBe(1900) // five years of workouts, or a long day
   await expect(log(100_000)).rejects.toThrow(full)
+  const today = israelToday().ymd
   await db.sql`update private.rows_added set number = 20000, full_at = '2020-01-01' where place = 'food_logs'`
-  await db.sql`insert into private.rows_added values (${trainee}, 'food_logs', current_date, 20000, '2020-01-01')
-    on conflict (email, place) do update set day = current_date, full_at = excluded.full_at`
+  await db.sql`insert into private.rows_added values (${trainee}, 'food_logs', ${today}, 20000, '2020-01-01')
+    on conflict (email, place) do update set day = ${today}, full_at = excluded.full_at`
   await expect(log(1)).rejects.toThrow(full)
   expect((await db.as(trainee, (sql) => sql`delete from food_logs`)).count).toBe(1900)
 
   // Removing a deputy writes to the trainees whose meetings are cancelled.
-  await db.sql`insert into private.rows_added values (${coach}, 'messages', current_date, 10000, '2020-01-01')
-    on conflict (email, place) do update set day = current_date, full_at = excluded.full_at`
+  await db.sql`insert into private.rows_added values (${coach}, 'messages', ${today}, 10000, '2020-01-01')
+    on conflict (email, place) do update set day = ${today}, full_at = excluded.full_at`
   const meeting = { coach_email: deputy, client_email: trainee, starts_at: '2099-01-01' }
   await db.sql`insert into coach_meetings ${db.sql(meeting)}`
   const removed = await db.as(coach, (sql) => sql`delete from coach_deputies where deputy_email = ${deputy}`)

@@ -81,6 +81,7 @@ begin
       raise exception 'הכתובת שלך כבר רשומה כאן, ולכן הבקשה לא נשמרה. מנהל המערכת יכול לעזור';
     end if;
     perform ask_for_track(plan, p_waiver_version);
+    update clients set name = trim(p_name), phone = coalesce(nullif(trim(p_phone), ''), phone) where email = address;
   end if;
   return json_build_object('ok', true, 'status', 'received');
 end $$;

@@ -250,7 +250,10 @@ test('who was moved from the track to a coach has no period there at first, and 
   expect(await state()).toEqual({ ...moved, has_period: false })
   await expect(ask(email, "(ask_for_track('m3', 'v4')).email")).rejects.toThrow('רק מתאמן עצמאי')
   await move(owner)
-  await ask(email, "request_freelancer('גל', $1, null, null, 'v4', 'm3')", email)
+  await ask(email, "request_freelancer('גל חדש', $1, '0525550019', null, 'v4', 'm3')", email)
+  expect(await db.sql`select name, phone from clients where email = ${email}`).toEqual([
+    { name: 'גל חדש', phone: '0525550019' },
+  ])
   expect(await ask(owner, `approve_freelancer('${email}', 0, false, 'm3')`)).toMatchObject({
     balance: 250,
     plan: 'm3',

@@ -48,7 +48,7 @@ export function sessionView(): TemplateResult | typeof nothing {
           .map(({ start, exercises }) => group(exercises, start, turns)),
       )}
     </div>
-    <footer class="dock">${rest.now ? restBanner(rest.now) : progress(workout)}${finishButton(workout, turns)}</footer>`
+    <footer class="dock">${rest.now && !workout.session.endedAt ? restBanner(rest.now) : progress(workout)}${finishButton(workout, turns)}</footer>`
 }
 
 const countSets = (exercises: readonly SessionExercise[]): number =>
