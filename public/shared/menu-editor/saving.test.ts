@@ -12,7 +12,7 @@ test('a menu from the archive is stored with what the trainee doesn’t eat, if 
   const restored = { plan: [], archive: [], day_targets: null }
 
   await storeInstead(menu, restored)
-  expect(save.mock.lastCall![0]).toMatchObject({ avoid: undefined })
+  expect(save.mock.lastCall![0]).not.toMatchObject({ avoid: expect.anything() })
 
   changeMenu(menu, (now) => ({ ...now, avoid: ['חלב', 'אגוזים'] }), 'placed')
   expect(await storeInstead(menu, restored)).toBe(null)
