@@ -1,6 +1,6 @@
 /** Keeps what a trainee doesn't eat out of menus that the AI has built, and finds it in those that people write. */
 import { inOneLine } from '../prompt-data.ts'
-import { heldIn, unknownWords } from './avoided-foods.ts'
+import { covers, heldIn, unknownWords } from './avoided-foods.ts'
 import type { Foods } from './foods.ts'
 import type { AnsweredOptions, Meal, MealItem } from './menu.ts'
 
@@ -85,6 +85,17 @@ export function avoidedInMenu(plan: readonly Meal[], avoid: readonly string[]): 
 export function avoidedNote(plan: readonly Meal[], avoid: readonly string[]): string {
   const { surely } = avoidedInMenu(plan, avoid)
   return surely.size ? `⚠️ יש בו מה שהמתאמן לא אוכל: ${[...surely.keys()].join(', ')}` : ''
+}
+
+/**
+ * Names the foods that a proposed menu would allow again. `after`: what it says that the trainee doesn't eat, or null if it
+ * leaves that as it is. Empty if it allows none.
+ */
+export function liftedNote(before: readonly string[], after: readonly string[] | null): string {
+  const lifted = after
+    ? before.filter((word) => !after.some((other) => other === word || covers(other, word)))
+    : []
+  return lifted.length ? `⚠️ יהיה שוב מותר למתאמן: ${lifted.join(', ')}` : ''
 }
 
 /** The title of words that no known food has. */

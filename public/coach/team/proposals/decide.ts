@@ -1,7 +1,7 @@
 /** Approves or rejects a deputy's proposal. The plan that an approved one replaces goes to the archive. */
 import { html, type TemplateResult } from 'lit-html'
 import { stripNonMeals } from '../../../../domain/nutrition/menu.ts'
-import { avoidedNote } from '../../../../domain/nutrition/menu-avoided.ts'
+import { avoidedNote, liftedNote } from '../../../../domain/nutrition/menu-avoided.ts'
 import { targetsOfMenu } from '../../../../domain/nutrition/targets.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
@@ -40,9 +40,18 @@ export const isOvertaken = ({ plan_seen }: Proposal, stored: { updated_at: strin
 export const avoidedFoods = ({ client_email }: Proposal) =>
   sb.from('nutrition_plans').select('avoid').eq('client_email', client_email).maybeOne()
 
-/** Warns of a proposed menu that holds what the trainee doesn't eat. */
-export const avoidedIn = ({ kind }: Proposal, payload: unknown, menu: { avoid: string[] } | null): string =>
-  kind === 'nutrition_plan' ? avoidedNote(stripNonMeals(payload).plan, menu?.avoid ?? []) : ''
+/** Warns of a proposed menu that holds what the trainee doesn't eat, or would allow it again. */
+export function avoidedIn(
+  proposal: Proposal,
+  { payload, avoid }: { payload: unknown; avoid: string[] | null },
+  { current, avoided }: { current: { updated_at: string } | null; avoided: { avoid: string[] } | null },
+): string {
+  if (proposal.kind !== 'nutrition_plan') return ''
+  const before = avoided?.avoid ?? []
+  // If the menu has changed since, the database allows nothing again.
+  const lifted = isOvertaken(proposal, current) ? '' : liftedNote(before, avoid)
+  return [avoidedNote(stripNonMeals(payload).plan, before), lifted].filter(Boolean).join('\n')
+}
 
 export const overtaken = ({ kind }: Proposal): string =>
   kind === 'training_plan' ? 'התוכנית השתנתה מאז שהסגן פתח אותה' : 'התפריט השתנה מאז שהסגן פתח אותו'
@@ -57,7 +66,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
       avoided: avoidedFoods(proposal),
       open: sb
         .from('pending_changes')
-        .select('payload,is_new')
+        .select('payload,is_new,avoid')
         .eq('id', id)
         .eq('status', 'pending')
         .maybeOne(),
@@ -67,7 +76,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     const why = data.open && [
       isOvertaken(proposal, data.current) &&
         `${overtaken(proposal)}\nמה שהשתנה בינתיים יוחלף בהצעה. הגרסה הנוכחית תישמר בארכיון.`,
-      avoidedIn(proposal, data.open.payload, data.avoided),
+      avoidedIn(proposal, data.open, data),
     ]
     const question = why?.filter(Boolean).join('\n\n')
     if (question && !(await ask(question, { yes: 'אשר והחל', no: 'חזרה', danger: true }))) return

@@ -9,7 +9,7 @@ import { avoidedFoods, avoidedIn, currentPlan, decisions, isOvertaken, overtaken
 
 const compared = reading((proposal: Proposal) =>
   together({
-    proposed: sb.from('pending_changes').select('payload').eq('id', proposal.id).one(),
+    proposed: sb.from('pending_changes').select('payload,avoid').eq('id', proposal.id).one(),
     current: currentPlan(proposal),
     avoided: avoidedFoods(proposal),
   }),
@@ -21,9 +21,9 @@ export function previewChange(proposal: Proposal): void {
   const sheet = openSheet({ title: '👁 תצוגה מקדימה', note: proposal.summary, layout: 'side' }, () => [
     compared.view(of, 'ההצעה לא נטענה', ({ proposed, current, avoided }) => [
       isOvertaken(proposal, current) ? html`<p class="tone warn">⚠️ ${overtaken(proposal)}.</p>` : nothing,
-      [avoidedIn(proposal, proposed.payload, avoided)]
+      [avoidedIn(proposal, proposed, { current, avoided })]
         .filter(Boolean)
-        .map((warning) => html`<p class="tone warn">${warning}</p>`),
+        .map((warning) => html`<p class="tone warn lines">${warning}</p>`),
       partsView(proposedParts(proposal.kind, proposed.payload, current?.plan, backendUrl)),
     ]),
     html`
