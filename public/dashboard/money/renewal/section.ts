@@ -99,12 +99,20 @@ async function selectRenewalPlan(plan: SalePlan, phone: string | null | undefine
     plan_price: price,
     status: 'lead',
   }
-  const answer = await once(sb.from('coach_sales').insert(lead).returning('plan_months,plan_price'), {
-    name: `renewal ${keyOf(months, price)}`,
-    again: 'כבר ביקשת את המסלול הזה',
-  })
+  const request = sb.from('coach_sales').insert(lead).returning('plan_months,plan_price')
+  const press = { name: `renewal ${keyOf(months, price)}` }
+  let answer = await once(request, { ...press, again: 'כבר ביקשת את המסלול הזה' })
+  if (storedBefore(answer) && !(await isStillOpen(months, price)))
+    answer = await once(request, { ...press, again: false })
   for (const { plan_months, plan_price } of answer.data ?? storedBefore(answer) ?? [])
     sent.add(keyOf(plan_months, plan_price))
   changed()
   succeeded(answer, 'הבקשה לא נרשמה אצל המאמן')
+}
+
+/** The coach may have deleted an earlier request, or closed it. */
+async function isStillOpen(months: number, price: number): Promise<boolean> {
+  const own = sb.from('coach_sales').select('id').eq('client_email', app.currentEmail).eq('status', 'lead')
+  const { data, error } = await own.eq('plan_months', months).eq('plan_price', price).limit(1)
+  return !!error || !!data.length
 }
