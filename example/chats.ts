@@ -33,6 +33,12 @@ export async function chats(sql: Sql) {
   })
   await addRows(sql, 'messages', messages)
   await seeAnswered(sql)
+  // The deputies were shown their trainees before these messages were added, so nothing has marked the old ones as seen.
+  await sql`
+    insert into seen_chats (reader_email, client_email, seen_at)
+    select deputy_email, client_email, seen_at from client_deputies join seen_chats using (client_email)
+    where reader_email = senior_email
+    on conflict (client_email, reader_email) do nothing`
 
   const everybody = periods.map(({ trainee, email }) => ({ name: nameOf(trainee), email }))
   const group = linesOf('group.txt').map(({ who, ...line }) => {
