@@ -52,11 +52,15 @@ begin
       return case when trainee.studio_owner_email <> p_caller
         or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_caller)
         then 'password' else 'all' end;
-    elsif by_work is not null and not exists (select from coaches where email = p_email and role is distinct from 'regular') then
+    elsif by_work is not null
+      and not exists (select from coaches where email = p_email and role is distinct from 'regular') then
       return by_work;
     end if;
   end if;
-  return case when is_coach and trainee.is_asked then 'asked' when is_coach or by_work is not null then 'closed' else 'none' end;
+  return case
+    when is_coach and trainee.is_asked then 'asked'
+    when is_coach or by_work is not null then 'closed'
+    else 'none' end;
 end $$;
 
 /* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. A past with

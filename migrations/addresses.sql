@@ -115,9 +115,9 @@ language sql as $$ select pg_advisory_xact_lock(hashtextextended('moves', 0)) $$
 
 /* Throws if the new address already belongs to somebody, because the person would take their place. Also throws for two
    addresses that are settings of the installation: the platform's owner would lose the platform, and the public site's coach
-   its leads. Only a correction by somebody else may replace an empty account at the new address: that is where people sign in
-   before their coach has corrected a wrong one. The same goes for an address that only the trainee's own coach had in the list
-   before, and where nobody ever signed in. */
+   its leads. Only a correction by somebody else may replace an empty account at the new address: that is where people sign
+   in before their coach has corrected a wrong one. The same goes for an address that only the trainee's own coach had in the
+   list before, and where nobody ever signed in. */
 create or replace function private.check_new_address(p_old text, p_new text, p_by_himself boolean) returns void
 language plpgsql as $$
 declare
@@ -229,8 +229,8 @@ begin
   insert into private.moves values (p_old, p_new);
 end $$;
 
-/* Returns whether somebody has moved away from one of these addresses, and nobody else has come there. Must not be stable: a row
-   that waited for the end of a move has to see it. */
+/* Returns whether somebody has moved away from one of these addresses, and nobody else has come there. Must not be stable: a
+   row that waited for the end of a move has to see it. */
 create or replace function private.has_left(variadic p_emails text[]) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin

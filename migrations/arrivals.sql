@@ -28,8 +28,8 @@ begin
     select from coaches where storage.folder_of(email) = wanted and email <> p_email and email is distinct from p_old);
 end $$;
 
-/* Returns whether only its owner and the platform's owner may give this address a role here. That is so for the coach who gets
-   the public site's leads, until they sign up. Otherwise a senior coach could make the address their deputy's, set its
+/* Returns whether only its owner and the platform's owner may give this address a role here. That is so for the coach who
+   gets the public site's leads, until they sign up. Otherwise a senior coach could make the address their deputy's, set its
    password, and read the leads. */
 create or replace function private.is_reserved(p_email text, p_by text) returns boolean
 language sql stable as $$
@@ -198,7 +198,8 @@ create policy past_is_hidden on signed_documents as restrictive for select to si
 create policy past_is_hidden on body_photos as restrictive for select to signed_in using (
   coalesce(uploaded_at >= ((select hidden_before()) ->> client_email)::timestamptz, true));
 create policy past_is_hidden on storage.files as restrictive for select to signed_in using (
-  bucket <> 'body-photos' or coalesce(created_at >= ((select hidden_before()) ->> split_part(path, '/', 1))::timestamptz, true));
+  bucket <> 'body-photos'
+  or coalesce(created_at >= ((select hidden_before()) ->> split_part(path, '/', 1))::timestamptz, true));
 
 /* Returns the caller's earlier coaches if they signed in with a borrowed key: whoever lent it may know the password, and
    must not read what the caller shared with others. */
@@ -214,13 +215,14 @@ grant execute on function closed_coaches() to signed_in;
 /*
  * Hides rows of these coaches in every table that names a trainee and a coach or studio. All rows of the studio where the
  * caller trains stay open, whoever teaches there, and so do meetings that an earlier coach set as a deputy of the present
- * one. Only tables that the next coach reads too are open: add a new one here if its rules let the trainee's present coach read
- * what an earlier one wrote. The server calls this after the last file, so that later files' tables are covered too.
+ * one. Only tables that the next coach reads too are open: add a new one here if its rules let the trainee's present coach
+ * read what an earlier one wrote. The server calls this after the last file, so that later files' tables are covered too.
  */
 create or replace procedure private.close_earlier_coaches()
 language plpgsql as $$
 declare
-  open constant text[] := '{body_measurements,body_photos,checkins,cycles,peak_week_plans,progress_entries,signed_documents}';
+  open constant text[] := '{
+    body_measurements, body_photos, checkins, cycles, peak_week_plans, progress_entries, signed_documents}';
   t record;
 begin
   for t in

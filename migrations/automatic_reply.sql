@@ -177,7 +177,8 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 
 /* Tells in the bell that a trainee's question needs a person's answer, and returns who was told: the trainee's coach, or
-   the platform's owner if nobody coaches them. `kind`: urgent_question or question. `p_text`: what to show of the question. */
+   the platform's owner if nobody coaches them. `kind`: urgent_question or question. `p_text`: what to show
+   of the question. */
 create or replace function private.tell_of_question(item autopilot_queue, kind text, p_text text default null) returns text
 language sql as $$
   insert into coach_notifications (coach_email, client_email, client_name, data)

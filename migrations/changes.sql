@@ -1,8 +1,8 @@
 -- What happens when the row of a trainee, a coach or a booking changes, in this order.
 --
--- Each table has one function for before the change and one for after it. They run with the rights of whoever changes the row:
--- that is how they tell people from the server and from procedures. A step is a procedure in `private`, with `security definer`
--- if it needs more rights. It changes the row if its parameter is `inout new`.
+-- Each table has one function for before the change and one for after it. They run with the rights of whoever changes the
+-- row: that is how they tell people from the server and from procedures. A step is a procedure in `private`, with `security
+-- definer` if it needs more rights. It changes the row if its parameter is `inout new`.
 
 -- The other procedures there are for migrations. They have the rights of their caller, so people can do nothing with them.
 grant execute on all procedures in schema private to signed_in, server;
@@ -56,8 +56,8 @@ begin
     call private.count_period(old, new);
   end if;
 
-  -- A save sends the time of the state that it started from, so that a delayed save can't replace a newer one. A visit doesn't
-  -- count, because it changes nothing that people edit.
+  -- A save sends the time of the state that it started from, so that a delayed save can't replace a newer one. A visit
+  -- doesn't count, because it changes nothing that people edit.
   if new.last_seen is not distinct from old.last_seen then new.updated_at := now(); end if;
   return new;
 end $$;
@@ -79,12 +79,14 @@ begin
     -- Not when the coach's address changes: the months get the new one too.
     if (by_person or old.coach_email is not distinct from new.coach_email)
       and ((old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.periods, old.subscription_price)
-        is distinct from (new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.periods, new.subscription_price)
+          is distinct from
+          (new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.periods, new.subscription_price)
         or old.coach_email is distinct from new.coach_email) then
       call private.follow_plan(old, new);
     end if;
     -- When a studio's address changes, nobody leaves.
-    if by_person and old.studio_owner_email is distinct from new.studio_owner_email and old.studio_owner_email is not null then
+    if by_person and old.studio_owner_email is distinct from new.studio_owner_email
+      and old.studio_owner_email is not null then
       call private.leave_studio(old);
     end if;
     if (old.peak_week_start, old.stage_date) is distinct from (new.peak_week_start, new.stage_date) then

@@ -160,10 +160,12 @@ language sql stable as $$
   select message.file_url is null and exists (
     select from clients c
     cross join regexp_match(message.content,
-      '^🏆 @([^\n:/@]{1,40}) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n(?:שבר את השיא הקודם שהחזיק @([^\n:/@]{1,40})\n)?'
+      '^🏆 @([^\n:/@]{1,40}) (?:פתח שיא נבחרת חדש|חיזק את שיאו|הוא האלוף החדש) ב([^\n]+)!\n'
+      '(?:שבר את השיא הקודם שהחזיק @([^\n:/@]{1,40})\n)?'
       '([0-9.,+/ -]{1,12}) ק"ג × (?:חזרה אחת|[0-9.,+/ -]{1,12} חזרות) • 1RM: [0-9.]+ ק"ג 💪$') as told (words)
     join best_sets on client_email = c.email and exercise_name = words[2] and weight = words[4]
-    left join clients mate on mate.email in (select private.my_team()) and private.shown_name(mate.name, mate.email) = words[3]
+    left join clients mate
+      on mate.email in (select private.my_team()) and private.shown_name(mate.name, mate.email) = words[3]
     where c.email = caller_email() and words[1] = private.shown_name(c.name, c.email)
       and (words[3] is null or mate.email is not null)
       and concat_ws(E'\n', c.name, mate.name) !~ '([0-9][^0-9\n]*){7}'

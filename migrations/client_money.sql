@@ -16,8 +16,8 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 
 /* Returns the shares to expect when the trainees renew, for their coach and for the deputies, with the price that each
-   trainee pays per month. If several deputies have a share, only that on the next receipt counts. `is_agreed` is false if none
-   counts before the deputy agrees. */
+   trainee pays per month. If several deputies have a share, only that on the next receipt counts. `is_agreed` is false if
+   none counts before the deputy agrees. */
 create or replace function expected_shares() returns table (
   client_email text, client_name text, price numeric, deputy_pct numeric, collector text, is_agreed boolean
 )
@@ -33,8 +33,8 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function expected_shares() to signed_in;
 
-/* Returns what each of these trainees owes the caller, and what their open months add up to, without those who owe nothing and
-   have no credit. The platform's owner and the server may ask for any coach. */
+/* Returns what each of these trainees owes the caller, and what their open months add up to, without those who owe nothing
+   and have no credit. The platform's owner and the server may ask for any coach. */
 create or replace function client_debts(p_clients text[], p_coach text default as_coach())
 returns table (client_email text, balance numeric, open_months numeric)
 language sql stable security definer set search_path = public, pg_temp as $$
@@ -45,7 +45,9 @@ $$;
 
 /* Returns the caller's accounts with their coach and with earlier ones, but not with those that a borrowed key hides.
    `has_left`: the coach doesn't work here any more, so nobody could record what the caller pays them. */
-create or replace function own_debts() returns table (coach_email text, balance numeric, open_months numeric, has_left boolean)
+create or replace function own_debts() returns table (
+  coach_email text, balance numeric, open_months numeric, has_left boolean
+)
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
   return query select a.coach_email, a.balance, a.open_months, not private.is_coach(a.coach_email)
@@ -61,9 +63,11 @@ language sql stable as $$
   with charges as (
     select id, txn_date, amount, (
         select min(period_start) from client_payments where charge_id = d.id and not paid) as open_month
-    from client_debt_transactions d where (client_email, coach_email, type, status) = (p_client, p_coach, 'charge', 'approved')
+    from client_debt_transactions d
+    where (client_email, coach_email, type, status) = (p_client, p_coach, 'charge', 'approved')
   ), others as (
-    select txn_date, sum(amount) over (order by txn_date desc, id desc) - amount as newer from charges where open_month is null
+    select txn_date, sum(amount) over (order by txn_date desc, id desc) - amount as newer
+    from charges where open_month is null
   )
   select min(since) from (
     select greatest(txn_date, open_month) as since from charges where open_month is not null
@@ -72,8 +76,8 @@ language sql stable as $$
   ) unpaid
 $$;
 
-/* Returns the sums of a trainee's account for their coach: what private.accounts returns, and `owed_since`. Deputies only learn
-   what is left over, because they mark months. */
+/* Returns the sums of a trainee's account for their coach: what private.accounts returns, and `owed_since`. Deputies only
+   learn what is left over, because they mark months. */
 create or replace function account_sums(p_client text)
 returns table (balance numeric, open_months numeric, left_over numeric, owed_since date)
 language sql stable security definer set search_path = public, pg_temp as $$

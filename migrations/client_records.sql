@@ -98,7 +98,8 @@ create or replace function private.taken(compounds jsonb) returns text[]
 language sql immutable as $$
   select coalesce(array_agg(line order by place), '{}')
   from jsonb_path_query(compounds, '$[*]') with ordinality as one (compound, place)
-  cross join lateral (select concat_ws(E'\n', compound ->> 'name', compound ->> 'dose', compound ->> 'inj_per_week') as line) said
+  cross join lateral (
+    select concat_ws(E'\n', compound ->> 'name', compound ->> 'dose', compound ->> 'inj_per_week') as line) said
   where btrim(line, E' \n') <> ''
 $$;
 grant execute on function private.taken to signed_in;
@@ -196,15 +197,16 @@ create policy ar_coach_sel on client_ai_reports for select to signed_in using (
 create policy ar_coach_ins on client_ai_reports for insert to signed_in with check (
   client_email in (select my_trainees()) or (select is_admin()));
 
--- Deputies read all this of the trainees whom they see, but only what the trainee's present coach wrote in the history and the
--- reports.
+-- Deputies read all this of the trainees whom they see, but only what the trainee's present coach wrote in the history and
+-- the reports.
 do $$
 declare
   care text;
 begin
   foreach care in array '{
-    training_plans, workout_logs, exercise_notes, nutrition_plans, checkins, progress_entries, body_measurements, body_photos,
-    steps_logs, daily_habits, daily_cardio, cycles, peak_week_plans, signed_documents, cycle_history, client_ai_reports}'::text[]
+    training_plans, workout_logs, exercise_notes, nutrition_plans, checkins, progress_entries, body_measurements,
+    body_photos, steps_logs, daily_habits, daily_cardio, cycles, peak_week_plans, signed_documents, cycle_history,
+    client_ai_reports}'::text[]
   loop
     execute format('drop policy if exists dep_sel_%1$s on %1$s', care);
     execute format('create policy dep_sel_%1$s on %1$s for select to signed_in using (%2$s)', care,

@@ -65,7 +65,8 @@ create or replace function raise_activity_alert(
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   owner  constant text := (select nullif(lower(admin_email), '') from private.settings);
-  called constant text := coalesce((select nullif(name, '') from coaches where email = p_coach), split_part(p_coach, '@', 1));
+  called constant text := coalesce(
+    (select nullif(name, '') from coaches where email = p_coach), split_part(p_coach, '@', 1));
   works  constant text := (select role from coaches where email = p_coach);
 begin
   -- The coach's daily limit doesn't hold here, because the server writes these rows. The panel sends at most 720 a day.

@@ -13,8 +13,8 @@ create table if not exists client_debt_transactions (
   note         text,
   txn_date     date not null default (now() at time zone 'Asia/Jerusalem')::date,
   created_by   text,                                   -- a name or an address, to be read by people
-  -- What wrote the row: an automatic renewal, a month that was paid and that nobody had charged, or a write-off of the debt. The
-  -- charge for a written-off debt that is paid after all has the same origin. Null: a person.
+  -- What wrote the row: an automatic renewal, a month that was paid and that nobody had charged, or a write-off of the debt.
+  -- The charge for a written-off debt that is paid after all has the same origin. Null: a person.
   origin       text check (origin in ('renewal', 'month', 'write_off')),
   created_at   timestamptz not null default now(),
   -- For a payment: its receipt. For a charge: the cancelled receipt that it offsets.
@@ -35,7 +35,8 @@ create index if not exists idx_debts_client on client_debt_transactions (client_
 create index if not exists idx_debts_coach on client_debt_transactions (coach_email);
 create index if not exists idx_debts_receipt on client_debt_transactions (receipt_id) where receipt_id is not null;
 create index if not exists idx_debts_with_payment on client_debt_transactions (with_payment) where with_payment is not null;
-call private.people_write('client_debt_transactions', a_day => 3000, but => 'receipt_id, by_receipt, origin, with_payment, is_reported, written_off, hidden_months');
+call private.people_write('client_debt_transactions', a_day => 3000, but => '
+  receipt_id, by_receipt, origin, with_payment, is_reported, written_off, hidden_months');
 revoke update on client_debt_transactions from signed_in; -- months and receipts depend on these rows
 
 /* A cancelled receipt leaves a payment and a charge that offsets it. Deletes both together, because one without the
@@ -108,13 +109,14 @@ language sql as $$
     case p_charge_as when 'written_off' then (
       select max(id) from client_debt_transactions w
       where (w.client_email, w.coach_email, type, origin) = (p.client_email, p.coach_email, 'payment', 'write_off')) end,
-    case p_charge_as when 'written_off' then 'חוב שאופס' else 'אחר' end, amount, p_description, txn_date, private.coach_name(), id
+    case p_charge_as when 'written_off' then 'חוב שאופס' else 'אחר' end,
+    amount, p_description, txn_date, private.coach_name(), id
   from client_debt_transactions p where id = p_payment
 $$;
 
 /* Records a payment. `p_for_months` names the months that it is for; empty means other debts, and null what is open.
-   `p_charge_as`: it is for something that nobody has charged, which is then charged too (private.charge_with_payment). Returns
-   the payment with the months that it paid. */
+   `p_charge_as`: it is for something that nobody has charged, which is then charged too (private.charge_with_payment).
+   Returns the payment with the months that it paid. */
 create or replace function add_payment(
   p_client text, p_amount numeric, p_method text default null, p_date date default null, p_note text default null,
   p_for_months bigint[] default null, p_charge_as text default null
@@ -127,7 +129,8 @@ begin
   perform private.must_be_coach_of(p_client);
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
   select coalesce(nullif(coach_email, ''), caller_email()) into coach from clients where email = p_client for no key update;
-  insert into client_debt_transactions (client_email, coach_email, type, category, amount, note, txn_date, created_by, for_months)
+  insert into client_debt_transactions
+    (client_email, coach_email, type, category, amount, note, txn_date, created_by, for_months)
   values (p_client, coach, 'payment', p_method, p_amount, p_note, coalesce(p_date, current_date), private.coach_name(),
           case when p_charge_as is null then p_for_months else '{}' end)
   returning id into added;
@@ -136,8 +139,8 @@ begin
 end $$;
 
 /* Approves or rejects a payment that a trainee reported. Only the coach to whom it was reported may do this, even if the
-   trainee has another coach by now. `p_for_months` is that of add_payment. Returns the payment as decided, or null if it isn't
-   the caller's. */
+   trainee has another coach by now. `p_for_months` is that of add_payment. Returns the payment as decided, or null if it
+   isn't the caller's. */
 create or replace function decide_claim(p_id bigint, p_status text, p_for_months bigint[] default null)
 returns client_debt_transactions
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -156,7 +159,9 @@ end $$;
 
 /* Returns what is open between the caller and their former trainees: what these owe, and payments that
    wait for approval. */
-create or replace function former_debts() returns table (client_email text, client_name text, balance numeric, pending numeric)
+create or replace function former_debts() returns table (
+  client_email text, client_name text, balance numeric, pending numeric
+)
 language sql stable security definer set search_path = public, pg_temp as $$
   select c.email, private.shown_name(c.name, c.email), open.balance, open.pending
   from (
@@ -176,7 +181,8 @@ declare
   me constant text := private.must_be_signed_in();
 begin
   if coalesce(round(p_amount, 2), 0) <= 0 then raise exception 'יש להזין סכום תקין'; end if;
-  perform from clients where email = (select client_email from former_debts() where client_email = p_client) for no key update;
+  perform from clients
+  where email = (select client_email from former_debts() where client_email = p_client) for no key update;
   perform private.must_be_shown((select balance from former_debts() where client_email = p_client), coalesce(p_shown, 0));
   insert into client_debt_transactions (client_email, coach_email, type, amount, created_by, for_months)
   values (p_client, me, 'payment', round(p_amount, 2), private.coach_name(), '{}');

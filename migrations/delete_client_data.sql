@@ -2,8 +2,8 @@
 
 /* Deletes a trainee's rows in all tables, their files and their sign-in account. Returns how many rows there were in each
    table. All in one transaction: a trainee who could still sign in, but has no rows, couldn't delete the rest. The server
-   calls this after it has checked who may do it, and deletes the files from its disk within the hour. `p_by`: who deletes. If it
-   isn't the trainee's coach, the coach is told, with what was open. */
+   calls this after it has checked who may do it, and deletes the files from its disk within the hour. `p_by`: who deletes.
+   If it isn't the trainee's coach, the coach is told, with what was open. */
 create or replace function delete_client_data(p_email text, p_by text default null) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -16,7 +16,8 @@ begin
   if coalesce(trim(p_email), '') = '' then raise exception 'p_email is required'; end if;
   perform private.wait_for_other_moves();
   if private.has_left(p_email) and not exists (select from identity.accounts where email = p_email) then
-    raise exception 'הכתובת של החשבון הזה השתנתה בינתיים, ולכן הוא לא נמחק. רענן את הדף ונסה שוב'; -- or it would count as deleted
+    -- or it would count as deleted
+    raise exception 'הכתובת של החשבון הזה השתנתה בינתיים, ולכן הוא לא נמחק. רענן את הדף ונסה שוב';
   end if;
   delete from storage.files
   where bucket = 'body-photos' and split_part(path, '/', 1) = p_email or bucket = 'client-files' and owner_email = p_email;

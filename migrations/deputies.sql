@@ -41,7 +41,8 @@ create table if not exists pending_changes (
   created_at   timestamptz not null default now(),
   decided_at   timestamptz,
   charges      bigint[],                        -- as in training_plans
-  is_new       boolean not null default false,  -- the deputy has replaced the whole menu, so the old one's targets don't apply
+  -- The deputy has replaced the whole menu, so the old one's targets don't apply.
+  is_new       boolean not null default false,
   plan_seen    timestamptz,                     -- `updated_at` of the plan that the deputy changed. Null: there was none
   avoid        text[]                           -- as in nutrition_plans. Null: the proposal doesn't change it
 );
@@ -374,7 +375,8 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
 begin
-  update coach_deputies set active = false where (senior_email, deputy_email) = (p_senior, me) and active and agreed_at is null;
+  update coach_deputies set active = false
+  where (senior_email, deputy_email) = (p_senior, me) and active and agreed_at is null;
   return found;
 end $$;
 grant execute on function agree_as_deputy(text), decline_as_deputy(text) to signed_in;

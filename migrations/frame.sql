@@ -11,7 +11,9 @@
 do $$
 begin
   if not exists (select from pg_roles where rolname = 'guest') then create role guest nologin role current_user; end if;
-  if not exists (select from pg_roles where rolname = 'signed_in') then create role signed_in nologin role current_user; end if;
+  if not exists (select from pg_roles where rolname = 'signed_in') then
+    create role signed_in nologin role current_user;
+  end if;
   if not exists (select from pg_roles where rolname = 'server') then
     create role server nologin bypassrls role current_user;
   end if;
@@ -188,8 +190,8 @@ create table if not exists private.rows_a_day (
      but      columns that only the server writes
      changes  the columns that can be updated, if fewer than can be inserted
      names    address columns that may be changed to another person's address (see private.keep_people)
-     a_day    how many rows one person may add in a day: fewer where others load the whole list. At least three times as many as
-              an honest person's busiest day needs
+     a_day    how many rows one person may add in a day: fewer where others load the whole list. At least three times as
+              many as an honest person's busiest day needs
    Ids and the time when a row was written (`default now()`) always come from the database. An `updated_at` may be sent,
    but is replaced. */
 drop procedure if exists private.people_write(regclass, text, text, text);
@@ -265,7 +267,10 @@ grant execute on function caller_email() to guest, signed_in, server;
 -- Returns whether the caller is the platform's owner. False for guests, and while no owner is set.
 create or replace function is_admin() returns boolean
 language sql stable parallel safe security definer set search_path = public, pg_temp as
-$$ select coalesce((select admin_email <> '' and lower(admin_email) = lower(caller_email()) from private.settings), false) $$;
+$$
+  select coalesce(
+    (select admin_email <> '' and lower(admin_email) = lower(caller_email()) from private.settings), false)
+$$;
 grant execute on function is_admin() to signed_in, server;
 
 /* Returns whether an address (in lower case) is the platform owner's. */

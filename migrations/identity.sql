@@ -56,12 +56,15 @@ begin
       (select coach_email from private.former_coaches where client_email = p_email and agreed_at is not null
        order by left_at desc limit 1),
       p_lender)
-    or exists (select from coach_deputies where deputy_email = p_email and senior_email <> p_lender and agreed_at is not null)
+    or exists (
+      select from coach_deputies where deputy_email = p_email and senior_email <> p_lender and agreed_at is not null)
     or exists (select from studio_coaches where coach_email = p_email and studio_owner_email <> p_lender)
     or exists (select from private.former_seniors where deputy_email = p_email and senior_email <> p_lender)
     or exists (select from clients where coach_email = p_email or studio_owner_email = p_email)
     or exists (select from private.seniors where email = p_email)
-    or exists (select from coaches where email = p_email and (is_presenter or email = (select brand_coach from private.settings)))
+    or exists (
+      select from coaches
+      where email = p_email and (is_presenter or email = (select brand_coach from private.settings)))
     or exists (select from private.settings where lower(admin_email) = p_email));
 end $$;
 

@@ -19,7 +19,8 @@ language sql stable security definer set search_path = public, pg_temp as $$
   cross join lateral (
     select count(*)::int as workouts, coalesce(array_agg(distinct log_date), '{}') as trained,
            coalesce(sum(total_volume), 0)::float8 as volume,
-           coalesce(sum(case jsonb_typeof(notice -> 'prs') when 'array' then jsonb_array_length(notice -> 'prs') end), 0)::int as prs
+           coalesce(sum(
+             case jsonb_typeof(notice -> 'prs') when 'array' then jsonb_array_length(notice -> 'prs') end), 0)::int as prs
     from workout_logs where client_email = person and log_date >= p_from and log_date < p_until) w
 $$;
 grant execute on function league_sums(text, text[], date, date) to server;

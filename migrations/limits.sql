@@ -42,7 +42,8 @@ begin
           -- Pages can't compute with numbers such as one of a hundred thousand digits.
           ('{numeric}', '', 'מספר לא תקין', '22003', 'abs(%1$I) < 1e12 and scale(%1$I) <= 30'),
           -- Shekels and credits. Many of them can be added up, and still fit into a column.
-          ('{numeric,integer}', '(^|_)(amount|price|cost)(_total|_paid)?$', 'הסכום גדול מדי', '22003', 'abs(%1$I) < 10000000')
+          ('{numeric,integer}', '(^|_)(amount|price|cost)(_total|_paid)?$', 'הסכום גדול מדי', '22003',
+           'abs(%1$I) < 10000000')
         ) as limited (types, names, reason, code, fits) on atttypid = any (types) and attname ~ names
         where relnamespace = 'public'::regnamespace and attnum > 0 and not attisdropped and attgenerated = ''
         group by attrelid, reason, code) of_columns
@@ -93,7 +94,8 @@ begin
   return null;
 end $$;
 
--- How many rows each account has added to a table today. Who may write one row could write a million, and others load them all.
+-- How many rows each account has added to a table today. Who may write one row could write a million, and others
+-- load them all.
 create table if not exists private.rows_added (
   email   text not null,
   place   text not null,
@@ -103,9 +105,9 @@ create table if not exists private.rows_added (
   primary key (email, place)
 );
 
-/* Counts rows. Its arguments are the number for a day, and how many rows one call stands for: where many are allowed, the trigger
-   runs for few of them, at random, so that simultaneous requests don't wait for the counter. The transaction that reaches the number
-   may finish, or it wouldn't count. But it may not go on to twice the number. */
+/* Counts rows. Its arguments are the number for a day, and how many rows one call stands for: where many are allowed, the
+   trigger runs for few of them, at random, so that simultaneous requests don't wait for the counter. The transaction that
+   reaches the number may finish, or it wouldn't count. But it may not go on to twice the number. */
 create or replace function private.count_rows() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -127,8 +129,8 @@ end $$;
 create or replace function private.refuse_more() returns void language plpgsql as
 $$ begin raise exception 'הוספת היום יותר מדי פריטים מהסוג הזה. אפשר להמשיך מחר.'; end $$;
 
-/* Refuses new rows of an account that has added its number today. It can still change and delete them: so rows that triggers add
-   then aren't refused, though they count. */
+/* Refuses new rows of an account that has added its number today. It can still change and delete them: so rows that triggers
+   add then aren't refused, though they count. */
 create or replace function private.refuse_rows() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 begin
@@ -163,7 +165,8 @@ begin
   for t in select to_regclass(place) as place, number from private.rows_a_day where to_regclass(place) is not null loop
     execute format('create or replace trigger trg_count_rows after insert on %s
       for each row when (random() * %s < 50) execute function private.count_rows(%s, %s)',
-      t.place, case when t.number > 1000 then t.number else 0 end, t.number, case when t.number > 1000 then t.number / 50 else 1 end);
+      t.place, case when t.number > 1000 then t.number else 0 end,
+      t.number, case when t.number > 1000 then t.number / 50 else 1 end);
     execute format('create or replace trigger trg_refuse_rows before insert on %s
       for each statement when (pg_trigger_depth() = 0) execute function private.refuse_rows()', t.place);
   end loop;
@@ -178,7 +181,8 @@ declare
 begin
   for t in
     select attrelid::regclass as place, string_agg(attname, ', ' order by attname) as columns, string_agg(
-      format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname), ' or ' order by attname) as is_foreign
+      format($$new.%I !~ '^https?://[^[:space:]/"\\@?#]+/storage/v1/public/'$$, attname),
+      ' or ' order by attname) as is_foreign
     from pg_attribute
     where attrelid in ('messages'::regclass, 'group_messages'::regclass, 'feed_posts'::regclass, 'coaches'::regclass,
                        'intake_forms'::regclass)

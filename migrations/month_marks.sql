@@ -68,8 +68,9 @@ begin
   return 'ok';
 end $$;
 
-/* Drops open months, for a coach who doesn't ask for them. First, what is left over pays them, unless charged or older months
-   need it. If it is only a part of a month's price, the price falls to this part. Returns how many months there were. */
+/* Drops open months, for a coach who doesn't ask for them. First, what is left over pays them, unless charged or older
+   months need it. If it is only a part of a month's price, the price falls to this part. Returns how many months
+   there were. */
 create or replace function drop_months(p_months bigint[]) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -83,7 +84,8 @@ begin
   money := private.left_over(m.client_email, m.coach_email);
   months := array(
     select id from client_payments
-    where id = any (p_months) and (client_email, coach_email) = (m.client_email, m.coach_email) and not paid and not is_dropped
+    where id = any (p_months) and (client_email, coach_email) = (m.client_email, m.coach_email)
+      and not paid and not is_dropped
     order by period_start);
   select coalesce(sum(amount), 0) into needed from client_payments
   where (client_email, coach_email) = (m.client_email, m.coach_email) and not paid and not is_dropped and id <> all (months)

@@ -36,7 +36,8 @@ drop index if exists idx_coach_notifications_kinds;
 create index if not exists idx_coach_notifications_bell
   on coach_notifications (coach_email, coalesce(data ->> 'kind', ''), created_at desc) where is_past is not true;
 create index if not exists idx_coach_notifications_person
-  on coach_notifications (client_email, coach_email, coalesce(data ->> 'kind', ''), created_at desc) where is_past is not true;
+  on coach_notifications (client_email, coach_email, coalesce(data ->> 'kind', ''), created_at desc)
+  where is_past is not true;
 
 /* Keeps 20 notifications of a kind about a person in the bell: a trainee can report hundreds of payments. */
 create or replace function private.end_notice() returns trigger
@@ -89,7 +90,8 @@ begin
             and not is_automatic and m.created_at > n.created_at)
         when 'teacher_withdrew' then exists (
           select from studio_slots s
-          where s.id::text = n.data ->> 'slot_id' and slot_start > now() and status = 'scheduled' and coalesce(s.coach_email, '') = ''
+          where s.id::text = n.data ->> 'slot_id' and slot_start > now() and status = 'scheduled'
+            and coalesce(s.coach_email, '') = ''
             and not exists (select from studio_coach_bookings b where b.slot_id = s.id and b.status = 'approved'))
       end)) end) shown
     order by shown.created_at desc, shown.id desc;
@@ -216,8 +218,8 @@ create policy churn_coach_upd on churn_alerts for update to signed_in using (coa
 create policy churn_admin on churn_alerts for all to signed_in using ((select is_admin()));
 
 /* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message that the coach or the
-   trainee wrote. A studio's class counts as a workout, unless they were marked as absent. Leaves out trainees whose coach was
-   removed. Those who are frozen or whose period is over are listed only while the coach still sees a warning about them,
+   trainee wrote. A studio's class counts as a workout, unless they were marked as absent. Leaves out trainees whose coach
+   was removed. Those who are frozen or whose period is over are listed only while the coach still sees a warning about them,
    which must stay up to date.
      active_since  when the trainee joined or came back from a freeze: silence counts from then
      alert         the coach's warning about the present silence */

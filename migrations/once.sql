@@ -53,5 +53,7 @@ grant execute on function settle_press to signed_in;
 create or replace function private.must_be_shown(p_stored numeric, p_shown numeric, p_name text default 'היתרה') returns void
 language plpgsql as $$
 begin
-  if p_stored is distinct from round(p_shown, 2) then raise exception '% השתנתה בינתיים. בדוק אותה ונסה שוב.', p_name; end if;
+  if p_stored is distinct from round(p_shown, 2) then
+    raise exception '% השתנתה בינתיים. בדוק אותה ונסה שוב.', p_name;
+  end if;
 end $$;

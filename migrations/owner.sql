@@ -34,7 +34,8 @@ begin
     execute format('update %I set coach_email = $1 where coach_email = $2 and client_email = any ($3)', care)
     using p_email, former, moved;
   end loop;
-  update messages m set coach_email = p_email, sender_email = case sender_email when former then p_email else sender_email end
+  update messages m set
+    coach_email = p_email, sender_email = case sender_email when former then p_email else sender_email end
   where coach_email = former and client_email = any (moved);
   get diagnostics messages = row_count;
   update group_messages set coach_email = p_email where coach_email = former;

@@ -41,7 +41,8 @@ declare
     where (email, coach_email) = (new.client_email, new.coach_email) and private.has_period(c))) end;
   has_paid_months boolean;                             -- whether those that have begun are all paid or dropped
 begin
-  select coalesce(sum(amount) filter (where paid), 0), bool_and(paid or is_dropped) filter (where period_start <= current_date)
+  select coalesce(sum(amount) filter (where paid), 0),
+         bool_and(paid or is_dropped) filter (where period_start <= current_date)
   into new.months_paid, has_paid_months from client_payments
   where (client_email, coach_email) = (new.client_email, new.coach_email) and private.is_in_package(new, period_start)
     and not exists ( -- a month counts for one package: the later one

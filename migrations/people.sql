@@ -87,7 +87,8 @@ create table if not exists clients (
   -- The months of this period: those of the plan, or more that had begun under a longer one. Null: a manual plan.
   period_months        int,
   has_own_dates        boolean not null default true,      -- false: the dates are those of the previous coach
-  was_over             boolean not null default false,     -- the period was over when the coach added the trainee, and still is
+  -- The period was over when the coach added the trainee, and still is.
+  was_over             boolean not null default false,
   -- Whether the coach only asks to train this person. Nothing opens to the coach until the person agrees (arrivals.sql).
   is_asked             boolean not null default false,
 
@@ -162,13 +163,13 @@ create index if not exists idx_clients_type on clients (client_type) where clien
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
 
 call private.people_write('clients', a_day => 1000, but => '
-  period_months, has_own_dates, was_over, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan, last_auto_renew_at,
-  renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
+  period_months, has_own_dates, was_over, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan,
+  last_auto_renew_at, renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
 /* Keeps the first day of coaching. It only follows corrections of the start: within two days after the trainee was
-   added, before the start has come, or to an earlier day. It doesn't follow a coach who has added somebody with their true start,
-   and then enters the period that is running. */
+   added, before the start has come, or to an earlier day. It doesn't follow a coach who has added somebody with their true
+   start, and then enters the period that is running. */
 create or replace procedure private.keep_first_day(old clients, inout new clients)
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 begin
@@ -209,10 +210,11 @@ create or replace function private.trains(c clients) returns boolean
 language sql stable as $$ select not c.is_asked and not private.is_open_request(c) $$;
 
 /* Returns whether a trainee pays for a period of coaching. Members who only hold a studio's punch card pay for workouts:
-   the plan and the dates in their row mean nothing. Neither do the dates of a previous coach or track, until the present coach
-   enters a plan or dates. `hasPeriod` in domain/coaching-period.ts is the same. */
+   the plan and the dates in their row mean nothing. Neither do the dates of a previous coach or track, until the present
+   coach enters a plan or dates. `hasPeriod` in domain/coaching-period.ts is the same. */
 create or replace function private.has_period(c clients) returns boolean
-language sql immutable as $$ select c.client_type is distinct from 'studio' and (c.has_own_dates or c.plan_type <> '') is true $$;
+language sql immutable as
+$$ select c.client_type is distinct from 'studio' and (c.has_own_dates or c.plan_type <> '') is true $$;
 
 -- Coaches and studios with whom somebody trained before. What they wrote about the trainee stays with them, and the trainee
 -- keeps what they logged. People who never had a coach are remembered under their own address.
@@ -305,7 +307,8 @@ grant execute on function coach_of(text) to server;
 
 /* Returns the caller's coach if that coach still works here, or else null. */
 create or replace function my_working_coach() returns text
-language sql stable parallel safe security definer set search_path = public, pg_temp as $$ select coach_of(caller_email()) $$;
+language sql stable parallel safe security definer set search_path = public, pg_temp as
+$$ select coach_of(caller_email()) $$;
 grant execute on function my_working_coach() to signed_in;
 
 /* Returns whether the caller trains here. */

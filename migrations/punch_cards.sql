@@ -76,7 +76,8 @@ begin
     return 'frozen';
   end if;
   update studio_bookings set punched = true where id = p_booking;
-  update clients set sessions_remaining = greatest(0, coalesce(sessions_remaining, 0) - 1) where email = booking.client_email;
+  update clients set sessions_remaining = greatest(0, coalesce(sessions_remaining, 0) - 1)
+  where email = booking.client_email;
   insert into studio_punch_log (owner_email, client_email, booking_id, delta, reason, by_email)
   values (booking.owner_email, booking.client_email, p_booking, -1, 'auto_punch_24h', 'system');
   return 'punched';

@@ -75,8 +75,8 @@ end $$;
 create or replace trigger trg_keep_payment_share after insert or delete on client_debt_transactions
   for each row execute function private.keep_payment_share();
 
-/* Writes a receipt and its payment, unless it is for existing ones (`p_payments`). `p_for_months` is what the payment is for,
-   as in the trainee's account. The caller provides the trainee, the amount and the description. The number, the coach's
+/* Writes a receipt and its payment, unless it is for existing ones (`p_payments`). `p_for_months` is what the payment is
+   for, as in the trainee's account. The caller provides the trainee, the amount and the description. The number, the coach's
    details and the deputy's share are filled in here. */
 create or replace function private.write_receipt(
   r receipts, p_by text default null, p_payments bigint[] default null, p_for_months bigint[] default null
@@ -105,7 +105,8 @@ begin
 
   if exists (
     select from client_debt_transactions
-    where id = any (p_payments) and (created_at at time zone 'Asia/Jerusalem')::date < (now() at time zone 'Asia/Jerusalem')::date) then
+    where id = any (p_payments)
+      and (created_at at time zone 'Asia/Jerusalem')::date < (now() at time zone 'Asia/Jerusalem')::date) then
     -- A receipt has one share. Payments without it lower the percentage.
     select deputy_email, round(sum(pct * amount) / r.amount, 2), collector
     into r.split_deputy_email, r.split_pct, r.split_collector
@@ -141,8 +142,8 @@ end $$;
 
 /* Cancels a receipt, unless it was cancelled before. If the payment that was written with it still exists, adds a charge
    that offsets it, and the months that it paid are open again, but for one that was marked with this receipt: its mark stays
-   until the coach takes it back. What was charged only because of this payment isn't owed any more. Returns whether the trainee
-   owes the amount again. */
+   until the coach takes it back. What was charged only because of this payment isn't owed any more. Returns whether the
+   trainee owes the amount again. */
 create or replace function private.cancel_receipt(p_id bigint, p_reason text) returns boolean
 language plpgsql as $$
 declare
@@ -165,7 +166,8 @@ begin
       select from client_debt_transactions d
       where d.client_email = r.client_email and type = 'payment' and m.id = any (for_months)));
   has_paid := exists (
-    select from client_debt_transactions where receipt_id = p_id and type = 'payment' and coalesce(for_months <> '{}', true));
+    select from client_debt_transactions
+    where receipt_id = p_id and type = 'payment' and coalesce(for_months <> '{}', true));
   perform private.unpay(months);
   delete from client_debt_transactions
   where with_payment in (select id from client_debt_transactions where receipt_id = p_id and type = 'payment');
@@ -220,8 +222,8 @@ end $$;
 /*
  * Cancels a receipt for the coach who issued it. Returns
  *   ok       the trainee owes its amount again
- *   no-debt  the trainee's debt is unchanged: the receipt was for existing payments, its own payment was deleted, or it was for
- *            something that was charged only because it was paid
+ *   no-debt  the trainee's debt is unchanged: the receipt was for existing payments, its own payment was deleted, or it
+ *            was for something that was charged only because it was paid
  *   not-found, forbidden, already-cancelled
  */
 create or replace function cancel_receipt(p_id bigint, p_reason text default null) returns text

@@ -72,11 +72,12 @@ create policy spl_senior_upd on coaching_splits for update to signed_in
   using (senior_email = (select caller_email()) or (select is_admin()))
   with check (
     senior_email = (select caller_email()) and client_email in (select my_trainees())
-    and (not active or deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email())))
+    and (not active
+      or deputy_email in (select deputy_email from coach_deputies where senior_email = (select caller_email())))
     or (select is_admin()));
 
-/* Returns the split that the next receipt carries: the oldest active one, with the share that counts now. A deputy earns nothing
-   before agreeing to be one, and owes nothing of a payment without a share in it, or before agreeing to collect. */
+/* Returns the split that the next receipt carries: the oldest active one, with the share that counts now. A deputy earns
+   nothing before agreeing to be one, and owes nothing of a payment without a share in it, or before agreeing to collect. */
 create or replace function private.split_on_receipts(p_client text, p_senior text) returns setof coaching_splits
 language sql stable set search_path = public, pg_temp as $$
   select counts.*
@@ -142,7 +143,8 @@ begin
         union select deputy_email from coaching_splits where client_email = p_client and active) others
   where deputy_email is distinct from p_deputy;
   if p_deputy is not null then perform show_to_deputy(p_client, p_deputy, true); end if;
-  return query select d.* from client_deputies d join clients c on c.email = d.client_email and c.coach_email = d.senior_email
+  return query
+    select d.* from client_deputies d join clients c on c.email = d.client_email and c.coach_email = d.senior_email
     where d.client_email = p_client;
 end $$;
 grant execute on function show_to_deputy(text, text, boolean), set_treating_deputy(text, text) to signed_in;
@@ -154,7 +156,8 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me   constant text := private.must_be_signed_in();
   kept constant coaching_splits[] := array(
-    select s from coaching_splits s where (senior_email, deputy_email) = (me, p_deputy) and active and p_keep_shares for update);
+    select s from coaching_splits s
+    where (senior_email, deputy_email) = (me, p_deputy) and active and p_keep_shares for update);
 begin
   delete from coach_deputies where (senior_email, deputy_email) = (me, p_deputy) and as_coach() = me;
   if not found then return false; end if;

@@ -89,7 +89,8 @@ begin
   if newest.date <= greatest(
     case when before.weight > 0 then before.date end, case when after.weight > 0 then after.date end) then
     update clients set current_weight = newest.weight
-    where email = person and current_weight is distinct from newest.weight and not is_asked; -- the coach who asks sees this row
+    where email = person and current_weight is distinct from newest.weight
+      and not is_asked; -- the coach who asks sees this row
   end if;
   return null;
 end $$;
@@ -152,14 +153,15 @@ create policy bp_sel on body_photos for select to signed_in using (
 create policy bp_ins on body_photos for insert to signed_in with check (
   client_email = (select caller_email()) or client_email in (select my_trainees()) or (select is_admin()));
 
-/* Removes one of the caller's own photos from all their sets, with its file. A set without photos goes too, unless the coach's
-   measurements are in it. Returns false if there was no such photo. */
+/* Removes one of the caller's own photos from all their sets, with its file. A set without photos goes too, unless the
+   coach's measurements are in it. Returns false if there was no such photo. */
 create or replace function remove_photo(p_path text) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   me constant text := private.must_be_signed_in();
 begin
-  update body_photos set photo_paths = array_remove(photo_paths, p_path) where client_email = me and p_path = any (photo_paths);
+  update body_photos set photo_paths = array_remove(photo_paths, p_path)
+  where client_email = me and p_path = any (photo_paths);
   if not found then return false; end if;
   delete from body_photos
   where client_email = me and photo_paths = '{}' and num_nonnulls(measurements, weak_points) = 0;

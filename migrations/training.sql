@@ -231,8 +231,9 @@ begin
 
   -- The notes of each part begin with its minutes. These are added up, and the rest is kept.
   select sum(log.minutes),
-         string_agg(nullif(btrim(replace(coalesce(notes, ''), format('משך אימון: %s דקות', log.minutes), ''), ' ·'), ''), ' · '
-           order by log_date, created_at, id),
+         string_agg(
+           nullif(btrim(replace(coalesce(notes, ''), format('משך אימון: %s דקות', log.minutes), ''), ' ·'), ''),
+           ' · ' order by log_date, created_at, id),
          sum(coalesce(total_volume, 0))
   into total, remarks, volume from workout_logs log where id = any (p_ids);
 
@@ -244,7 +245,8 @@ begin
     minutes = total,
     notes = nullif(concat_ws(' · ', case when total > 0 then format('משך אימון: %s דקות', total) end, remarks), ''),
     notice = coalesce(notice, '{}') || jsonb_build_object('prs', (
-      select coalesce(jsonb_agg(pr), '[]') from workout_logs, jsonb_path_query(notice, '$.prs[*]') pr where id = any (p_ids)))
+      select coalesce(jsonb_agg(pr), '[]')
+      from workout_logs, jsonb_path_query(notice, '$.prs[*]') pr where id = any (p_ids)))
   where id = base.id;
   update group_messages set log_id = base.id where log_id = any (p_ids);
   delete from workout_logs where id = any (p_ids) and id <> base.id;

@@ -12,7 +12,8 @@ create or replace function private.kilograms(weight numeric) returns text langua
 $$ select rtrim(to_char(weight, 'FM999990.9'), '.') || ' ק״ג' $$; -- removes the point after a whole number
 
 /* Sends this week's reports that weren't sent yet, or all of them if forced, and returns their number. A week runs from
-   Sunday to Thursday, because people eat differently at the weekend. `failed` says whose report couldn't be sent, and why. */
+   Sunday to Thursday, because people eat differently at the weekend. `failed` says whose report couldn't
+   be sent, and why. */
 create or replace function send_weekly_weigh_ins(p_force boolean default false, out sent int, out failed text[])
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
