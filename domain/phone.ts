@@ -12,6 +12,13 @@ export const nationalDigits = (text: string | null | undefined): string =>
   phoneDigits(text).replace(/^(00)?9720?/, '0')
 
 /**
+ * Returns whether a number has all its digits, so that somebody can call back. Israeli mobile numbers have ten digits. Other
+ * Israeli numbers have nine, or ten if they begin with 07, and an extension may follow.
+ */
+export const isWholeNumber = (text: string): boolean =>
+  phoneDigits(text).length <= 15 && /^(05\d{8}|07\d{8,}|0[^57]\d{7,}|[^0]\d{8,})$/.test(nationalDigits(text))
+
+/**
  * Returns the number in international form, digits only, for a click-to-chat link; empty when the text has no digits.
  * An Israeli number may be written with its leading 0, without it, or in international form. A foreign number keeps
  * its digits.

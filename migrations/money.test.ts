@@ -283,35 +283,39 @@ test('income is dated to the day that the coach chose', async () => {
 
 test('people with one phone number share an open lead, and nothing that they wrote gets lost', async () => {
   await db.sql`truncate coach_sales, coach_notifications`
-  const write = (name: string, note: string | null) =>
-    ask('server', 'add_web_lead($1, $2, $3, $4)', coach, name, '0500000001', note)
+  const write = (name: string, note: string | null, phone = '050-000 0001') =>
+    ask('server', 'add_web_lead($1, $2, $3, $4)', coach, name, phone, note)
   const leads = async () =>
     (await db.sql`select client_name as name, lead_note as note from coach_sales order by id`).map((row) => ({
       ...row,
     }))
-  const told: [string, string | null, boolean][] = [
+  const told: [string, string | null, isNew: boolean, phone?: string][] = [
     ['דנה', 'בהיריון', true],
     ['דנה', 'בהיריון', false],
-    ['דנה', null, false],
-    ['יוסי', 'אחרי התקף לב', true],
-    ['יוסי', 'אחרי התקף לב', false],
-    ['דנ', null, true],
-    ['דנה', 'בהי', true],
+    ['דנה', null, false, '+972 50 0000001'],
+    ['יוסי', 'אחרי התקף לב', true, '0500000001'],
+    ['יוסי', 'אחרי התקף לב', false, '00972-050-0000001'],
+    ['דנ', null, true, '500000001'],
+    ['דנה', 'בהי', true, '972500000001'],
   ]
-  for (const [name, note, isNew] of told)
-    expect([name, note, await write(name, note)]).toEqual([name, note, isNew])
+  for (const [name, note, isNew, phone] of told)
+    expect([name, note, await write(name, note, phone)]).toEqual([name, note, isNew ? '050-000 0001' : null])
   const first = { name: 'דנה, יוסי, דנ', note: 'בהיריון\nיוסי: אחרי התקף לב\nבהי' }
   expect(await leads()).toEqual([first])
   const long = 'א'.repeat(990)
   expect([await write('דנה', long), await write('דנה', long), await write('דנה', 'בהיריון')]).toEqual([
-    true,
-    false,
-    false,
+    '050-000 0001',
+    null,
+    null,
   ])
-  expect(await leads()).toEqual([first, { name: 'דנה', note: long }])
+  const another = await write('דנה', null, '+1 972 500 0001')
+  expect([another, await leads()]).toEqual([
+    '+1 972 500 0001',
+    [first, { name: 'דנה', note: long }, { name: 'דנה', note: null }],
+  ])
 
   const bell = (phone: string) => ({ coach_email: coach, data: { kind: 'new_lead', phone } })
-  await db.sql`insert into coach_notifications ${db.sql([bell('0500000001'), bell('0500000002')] as never)}`
+  await db.sql`insert into coach_notifications ${db.sql([bell('050-000 0001'), bell('0500000002')] as never)}`
   await db.as(coach, (sql) => sql`delete from coach_sales`)
   expect(await db.sql`select data ->> 'phone' as phone from coach_notifications`).toEqual([
     { phone: '0500000002' },

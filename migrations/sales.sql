@@ -92,10 +92,17 @@ grant execute on function add_income(text, int, date) to signed_in;
 create or replace function private.has_entry(list text, entry text, separator text) returns boolean
 language sql immutable as $$ select strpos(separator || list || separator, separator || entry || separator) > 0 $$;
 
+/* Returns the digits that a phone number has however it is written: "+972 52-555 0123" and "052 5550123" both give 0525550123. */
+create or replace function private.phone_digits(phone text) returns text
+language sql immutable as $$
+  select regexp_replace(regexp_replace(phone, '^\s*00|\D', '', 'g'), '^9720?|^(?=5\d{8}$)', '0')
+$$;
+
 /* Stores a lead that a visitor left on the public site. Several people may share a phone number: another name or note joins the
-   lead that this number left within the last day, if it is still open. Returns false if both are in it already, so a double press
-   adds nothing. */
-create or replace function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns boolean
+   lead that this number left within the last day, if it is still open. Returns the lead's phone number, as it was first written, by
+   which the notice finds the lead. Returns null if name and note are in it already, so a double press adds nothing. */
+drop function if exists add_web_lead(text, text, text, text);
+create function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   note  constant text := nullif(btrim(p_note), '');
@@ -103,15 +110,17 @@ declare
   entry text;
   notes text;
 begin
-  perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'lead', p_coach, p_phone), 0));
+  perform pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'lead', p_coach, private.phone_digits(p_phone)), 0));
   for lead in
     select * from coach_sales
-    where coach_email = p_coach and lead_phone = p_phone and status = 'lead' and created_at > now() - interval '1 day' order by id
+    where coach_email = p_coach and status = 'lead' and created_at > now() - interval '1 day'
+      and private.phone_digits(lead_phone) = private.phone_digits(p_phone)
+    order by id
   loop
     -- The notes of the first person have no name before them.
     entry := case when split_part(lead.client_name, ', ', 1) = p_name then note else p_name || ': ' || note end;
     if private.has_entry(lead.client_name, p_name, ', ') and (entry is null or private.has_entry(lead.lead_note, entry, E'\n')) then
-      return false;
+      return null;
     end if;
   end loop;
   notes := concat_ws(E'\n', lead.lead_note, entry); -- of the newest one
@@ -119,11 +128,12 @@ begin
     update coach_sales set lead_note = nullif(notes, ''), client_name = case
       when private.has_entry(client_name, p_name, ', ') then client_name else concat_ws(', ', client_name, p_name) end
     where id = lead.id;
+    return lead.lead_phone;
   else
     insert into coach_sales (coach_email, client_email, client_name, lead_phone, lead_note, status, source)
     values (p_coach, '', p_name, p_phone, nullif(p_note, ''), 'lead', 'chat');
+    return p_phone;
   end if;
-  return true;
 end $$;
 grant execute on function add_web_lead(text, text, text, text) to server;
 

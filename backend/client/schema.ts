@@ -1427,7 +1427,7 @@ export interface Procedures {
   }
   add_web_lead: {
     args: { p_coach: string | null; p_name: string | null; p_phone: string | null; p_note: string | null }
-    result: boolean | null
+    result: string | null
   }
   agree_as_deputy: {
     args: { p_senior?: string | null }

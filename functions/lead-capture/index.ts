@@ -1,5 +1,6 @@
 /** Stores a visitor's name and phone as a lead of the brand's coach, and rings the coach's bell. */
 import { textOf } from '../../domain/json.ts'
+import { isWholeNumber } from '../../domain/phone.ts'
 import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
 import { startOf } from '../jobs/names.ts'
 
@@ -18,20 +19,19 @@ export default {
         .trim(),
       25,
     )
-    const digits = phone.replace(/\D/g, '').length
-    if (digits < 9 || digits > 15) throw new FunctionError(400, 'מספר טלפון לא תקין')
+    if (!isWholeNumber(phone)) throw new FunctionError(400, 'מספר טלפון לא תקין')
     const note = startOf(text(body.note), 200)
 
-    const isNew = await dataOf(
+    const leadPhone = await dataOf(
       sb.rpc('add_web_lead', { p_coach: coach, p_name: name, p_phone: phone, p_note: note }),
     )
-    if (!isNew) return { ok: true, deduped: true }
+    if (!leadPhone) return { ok: true, deduped: true }
     // Ignores failures: without the bell, the coach still finds the lead in their list.
     await sb.from('coach_notifications').insert({
       coach_email: coach,
       client_email: '',
       client_name: name,
-      data: { kind: 'new_lead', source: 'chat', phone, note },
+      data: { kind: 'new_lead', source: 'chat', phone: leadPhone, note },
     })
     return { ok: true }
   },

@@ -43,6 +43,18 @@ test('a lead reaches the brand’s coach once, however often it is sent', async 
   ])
 })
 
+test('somebody else with the same phone, written differently, joins the lead, and the coach’s bell rings again', async () => {
+  await send(dana)
+  await send({ name: 'יוסי', phone: '+972 50 555 0101', note: 'אחרי התקף לב' })
+  expect((await leads()).map(({ client_name, lead_phone }) => [client_name, lead_phone])).toEqual([
+    ['דנה, יוסי', '050-555 0101'],
+  ])
+  expect((await bell()).map(({ client_name, data }) => [client_name, data.phone, data.note])).toEqual([
+    ['דנה', '050-555 0101', 'לפני החתונה'],
+    ['יוסי', '050-555 0101', 'אחרי התקף לב'],
+  ])
+})
+
 test('after a day, or once the lead has paid, the same phone counts as a new lead', async () => {
   await send(dana)
   await db.sql`update coach_sales set created_at = now() - interval '25 hours'`
@@ -55,7 +67,7 @@ test('after a day, or once the lead has paid, the same phone counts as a new lea
 test('refuses invalid names and phones, cuts long texts between characters, and fails without a brand coach', async () => {
   const refused = (error: string) => ({ status: 400, body: { error } })
   expect(await send('no record')).toEqual(refused('שם קצר מדי'))
-  for (const phone of ['', '12345678', '1234567890123456', undefined])
+  for (const phone of ['', '12345678', '050-555 010', '1234567890123456', undefined])
     expect([phone, await send({ ...dana, phone })]).toEqual([phone, refused('מספר טלפון לא תקין')])
   expect(await leads()).toEqual([])
 

@@ -19,7 +19,7 @@ test.each([
 })
 
 test('returns null without a valid phone, and cuts long texts', () => {
-  for (const text of ['נועה\nהרצל 12', '048550123', '+972-52-555', '052-555\n0123']) {
+  for (const text of ['נועה\nהרצל 12', '048550123', '+972-52-555', '052-555 012', '052-555\n0123']) {
     expect([text, readDetails(text)]).toEqual([text, null])
   }
   const long = readDetails(`${'נ'.repeat(130)}\n0525550123\n${'ר'.repeat(500)}`)!

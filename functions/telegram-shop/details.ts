@@ -1,6 +1,6 @@
 /** Reads the buyer's name, phone and address from one message. */
 import { withoutDirectionMarks } from '../../domain/direction-marks.ts'
-import { nationalDigits, phoneDigits } from '../../domain/phone.ts'
+import { isWholeNumber, nationalDigits, phoneDigits } from '../../domain/phone.ts'
 import { startOf } from '../jobs/names.ts'
 
 interface Details {
@@ -19,7 +19,8 @@ const PHONE = /(?:\+|\b00|\b)972[- ()]*(?:0[- ()]*)?\d(?:[- ()]*\d){7,8}(?!\d)|0
 export function readDetails(message: string): Details | null {
   const text = withPlainSigns(message)
   const found = text.match(PHONE)?.[0]
-  if (!found) return null
+  // More digits on the phone's line are read as part of it.
+  if (!found || !isWholeNumber(nationalDigits(found).slice(0, 10))) return null
   const lines = text
     .split('\n')
     .map((line) => line.trim())

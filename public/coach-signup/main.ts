@@ -3,7 +3,7 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../domain/address.ts'
-import { phoneDigits } from '../../domain/phone.ts'
+import { isWholeNumber } from '../../domain/phone.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { errorText, isThereAlready } from '../rows/answers.ts'
@@ -92,7 +92,7 @@ function person(): TemplateResult {
 async function signUp(): Promise<void> {
   const name = page.name.trim()
   if (!name) return show({ mistake: 'יש להזין שם' })
-  if (phoneDigits(page.phone).length < 9) return show({ mistake: 'מספר הטלפון אינו תקין' })
+  if (!isWholeNumber(page.phone)) return show({ mistake: 'מספר הטלפון אינו תקין' })
   const { error } = await sb.from('coaches').insert({
     email: page.me,
     name,

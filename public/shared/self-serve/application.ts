@@ -1,7 +1,7 @@
 /** The application for a plan without a coach: the first one, or a correction of one that the owner hasn't answered. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
-import { phoneDigits } from '../../../domain/phone.ts'
+import { isWholeNumber } from '../../../domain/phone.ts'
 import { selfServePlan, selfServeTermsVersion } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
 import { errorText } from '../../rows/answers.ts'
@@ -73,7 +73,7 @@ async function apply(application: Application, sent: () => unknown): Promise<voi
   const refuse = (mistake: string) => update(application, { mistake })
   if (!name.trim()) return refuse('יש למלא שם')
   if (!isAddress(email)) return refuse('כתובת המייל אינה תקינה')
-  if (phoneDigits(phone).length < 9) return refuse('מספר הטלפון אינו תקין')
+  if (!isWholeNumber(phone)) return refuse('מספר הטלפון אינו תקין')
   if (!agrees) return refuse(MUST_AGREE)
   const { error } = await sb.rpc('request_freelancer', {
     p_name: name.trim(),
