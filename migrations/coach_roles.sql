@@ -92,12 +92,15 @@ language sql stable security definer set search_path = public, pg_temp as $$
       or exists (select from coach_activity where coach_email = caller_email()))
 $$;
 
-/* Returns the coaches who signed up with the caller's referral code. */
+/* Returns the coaches who signed up with the caller's referral code. `referral_rewarded` is null if the caller gets no reward for
+   a coach, because somebody else got one when that coach was here before. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.shown_name(c.name, c.email), coalesce(c.role not in ('', 'pending'), false),
-    exists (select from private.rewarded_coaches where (coach_email, referrer_email) = (c.email, me.email))
-  from coaches me join coaches c on c.referred_by_code = me.referral_code
+    case when rewarded.referrer_email is null then false when rewarded.referrer_email = me.email then true end
+  from coaches me
+  join coaches c on c.referred_by_code = me.referral_code
+  left join private.rewarded_coaches rewarded on rewarded.coach_email = c.email
   where me.email = caller_email() and me.referral_code <> ''
   order by c.created_at, c.id
 $$;

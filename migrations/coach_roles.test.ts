@@ -50,6 +50,16 @@ test('a referral code counts as people type it, an unknown one is named, and a c
     await db.as(owner, (sql) => sql`delete from coaches where email = ${back}`)
   }
 
+  await db.sql`update coaches set referral_code = 'CO3OTHER' where email = ${otherCoach}`
+  await signUp('CO3OTHER')
+  const approve = (sql: Sql) => sql`select rewarded from set_coach_role(${back}, 'senior', 'pending')`
+  expect(await db.as(owner, approve)).toEqual([{ rewarded: null }])
+  const brought = (sql: Sql) => sql`select name, is_active, referral_rewarded from brought_coaches()`
+  expect(await db.as(otherCoach, brought)).toEqual([
+    { name: 'back', is_active: true, referral_rewarded: null }, // there will be none
+  ])
+  await db.sql`delete from coaches where email = ${back}`
+
   const add = (referred_by_code: string, me = coach) => {
     const period = { coaching_start: '2026-01-01', coaching_end: '2099-01-01' }
     const row = { email: 'friend@example.test', coach_email: me, referred_by_code, ...period }

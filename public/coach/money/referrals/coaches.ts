@@ -80,6 +80,7 @@ const invitation = (code: string): string =>
 
 function state(coach: Brought['coaches'][number]): TemplateResult {
   if (coach.referral_rewarded) return html`<small class="tone good">✓ תוגמל</small>`
+  if (coach.referral_rewarded === null) return html`<small class="quiet">היה רשום בעבר · בלי תגמול</small>`
   return coach.is_active
     ? html`<small class="tone warn">פעיל · ממתין לתגמול</small>`
     : html`<small class="quiet">ממתין לאישור</small>`
