@@ -11,8 +11,8 @@ afterAll(() => server.stop())
 vi.spyOn(console, 'log').mockImplementation(() => {})
 const { mail } = standIns(server.settings)
 
-const visitor = (address: string) => async (path: string, body: object) => {
-  const headers = { apikey: server.settings.publishableKey, 'x-real-ip': address }
+const visitor = (address: string, token?: string) => async (path: string, body: object) => {
+  const headers = { authorization: `Bearer ${token ?? server.settings.publishableKey}`, 'x-real-ip': address }
   const request = { method: 'POST', headers, body: JSON.stringify(body) }
   return (await fetch(server.url + path, request)).status
 }
@@ -33,47 +33,31 @@ test('with VISITOR_HEADER set, one network can have links mailed to 20 unknown a
   expect(await visitor('6.6.6.6')(...link('c@example.test'))).toBe(200)
 })
 
-test('100 leads, 100 questionnaires and 10 self-serve requests may come from one network an hour, however their URL is written', async () => {
+test('100 leads and questionnaires an hour and 100 self-serve requests a day may come from one network, however their URL is written', async () => {
   server.settings.visitorHeader = 'x-real-ip'
   const ask = visitor('7.7.7.7')
   const request = { p_name: 'x', p_phone: null, p_waiver_version: 'v1' }
-  const kinds: [most: number, kind: (n: number) => readonly [string, object]][] = [
-    [
-      100,
-      (n) => [`/functions/v1/lead${n % 2 ? '-' : '%2D'}capture`, { name: 'דנה', phone: `0505550${n + 100}` }],
-    ],
-    [100, () => ['/functions/v1/intake-form', { full_name: 'דנה' }]],
-    [10, (n) => [`/rest/v${n}/rpc/request_freelancer`, { ...request, p_email: `asks${n}@example.test` }]],
+  const track = (n: number) =>
+    [`/rest/v${n}/rpc/request_freelancer`, { ...request, p_email: `asks${n}@example.test` }] as const
+  const kinds: ((n: number) => readonly [string, object])[] = [
+    (n) => [`/functions/v1/lead${n % 2 ? '-' : '%2D'}capture`, { name: 'דנה', phone: `0505550${n + 100}` }],
+    () => ['/functions/v1/intake-form', { full_name: 'דנה' }],
+    track,
   ]
-  for (const [most, kind] of kinds) {
+  for (const kind of kinds) {
     const answers: number[] = []
-    for (let n = 0; n < most + 2; n++) answers.push(await ask(...kind(n)))
-    expect([kind(0)[0], answers]).toEqual([kind(0)[0], [...Array(most).fill(200), 429, 429]])
+    for (let n = 0; n < 102; n++) answers.push(await ask(...kind(n)))
+    expect([kind(0)[0], answers]).toEqual([kind(0)[0], [...Array(100).fill(200), 429, 429]])
   }
-})
 
-test('one network can’t use up the self-serve requests that everybody shares in a day', async () => {
-  server.settings.visitorHeader = 'x-real-ip'
-  const ask = visitor('8.8.8.8')
-  const stored: number[] = []
-  vi.useFakeTimers({ toFake: ['Date'] })
-  for (let hour = 0; hour < 23; hour++) {
-    for (let n = 0; n < 10; n++) {
-      const p_email = `day${hour}-${n}@example.test`
-      stored.push(
-        await ask('/rest/v1/rpc/request_freelancer', {
-          p_name: 'x',
-          p_phone: null,
-          p_waiver_version: 'v1',
-          p_email,
-        }),
-      )
-    }
-    vi.setSystemTime(Date.now() + 3_600_000)
-  }
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 })
+  expect([await ask(...kinds[0]!(200)), await ask(...track(200))]).toEqual([200, 429])
   vi.useRealTimers()
-  expect(stored.filter((status) => status === 200)).toHaveLength(30)
-  expect(stored.at(-1)).toBe(429)
+
+  // Half of the day's requests are left for everybody else, and people who have signed in can ask for themselves.
+  expect(await visitor('8.8.8.8')(...track(200))).toBe(200)
+  const signedIn = visitor('7.7.7.7', await server.tokenOf('asks201@example.test'))
+  expect([await signedIn(...track(201)), await signedIn(...track(202))]).toEqual([200, 429])
 })
 
 test.each([

@@ -22,7 +22,7 @@ export function isTooOften(
 }
 
 export const TOO_OFTEN = 'מהרשת הזו הגיעו הרבה פניות. אפשר לנסות שוב בעוד שעה'
-export const TOO_OFTEN_TODAY = 'מהרשת הזו הגיעו הרבה פניות. אפשר לנסות שוב מחר'
+export const TOO_OFTEN_TODAY = 'מהרשת הזו הגיעו הרבה פניות. אפשר לנסות שוב מחר, או להיכנס קודם עם קישור למייל'
 
 /**
  * Returns the visitor's network. In a list of addresses only the last comes from the proxy; the visitor can forge the

@@ -56,7 +56,7 @@ begin
   -- in can always ask for themselves.
   if caller_email() is distinct from address and 200 <= (
     select count(*) from clients where freelancer_status = 'pending' and pending_since = current_date) then
-    raise exception 'היום התקבלו פניות רבות. אפשר לנסות שוב מחר';
+    raise exception 'היום התקבלו פניות רבות. אפשר לנסות שוב מחר, או להיכנס קודם עם קישור למייל';
   end if;
 
   -- The period is over before it begins: until the owner approves, every screen treats the visitor's coaching as ended.

@@ -30,6 +30,7 @@
  */
 import type { ServerResponse } from 'node:http'
 import { setTimeout as wait } from 'node:timers/promises'
+import { storedAddress } from '../../domain/address.ts'
 import type { Backend, Caller } from '../backend.ts'
 import { KB, lengthOf, recordOf, textIn } from '../body.ts'
 import { compressed } from '../compression.ts'
@@ -39,7 +40,7 @@ import { callerOf } from '../identity/caller.ts'
 import { rowsLimit } from '../large-bodies.ts'
 import { PersonalLimiters } from '../limiter.ts'
 import { logOf } from '../log.ts'
-import { isTooOften, TOO_OFTEN, TOO_OFTEN_TODAY } from '../network.ts'
+import { isTooOften, TOO_OFTEN_TODAY } from '../network.ts'
 import { isOutage, malformed, nothingHere, Refusal } from '../refusal.ts'
 import { belonging } from './belonging.ts'
 import { Catalogue } from './catalogue.ts'
@@ -62,9 +63,9 @@ export const AT_ONCE = 8
 
 /**
  * Per network. Requests for the self-serve track share a daily quota of 200, and visitors can send them in anyone's name.
- * One network may use only a small part of it.
+ * One network may use half of it: a mobile carrier puts hundreds of phones behind one address.
  */
-const TRACK_REQUESTS = { perHour: 10, perDay: 30 }
+const TRACK_REQUESTS_PER_DAY = 100
 
 /** In bytes. Enough for the longest form of somebody who doesn't belong here yet. */
 const MOST_OF_STRANGERS = 16 * KB
@@ -96,7 +97,7 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     const [, , , , , ...path] = request.url.split('?', 1)[0]!.split('/')
     const [name, procedure = ''] = path
     const isTransaction = name === 'transaction'
-    if (name === 'rpc') limitTrackRequests(request, procedure)
+    if (name === 'rpc' && caller.role === 'guest') limitTrackRequests(request, procedure) // without waiting for the body
     if (caller.role !== 'server' && !(await isMember(caller, request, isTransaction))) {
       if (isTransaction) throw new Refusal(403, '42501', 'Only coaches and trainees can send a transaction')
       // The body first, or a few slow visitors would keep the others waiting.
@@ -134,6 +135,10 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
     if (name === 'transaction') return [await transact(caller, body, request)]
     if (!action) return ask(caller, name, 'insert', { rows: body })
     if (name !== 'rpc') return ask(caller, name, action, body)
+    // People who have proved their address can always ask for themselves.
+    const isForOthers = () => storedAddress(String(body.p_email)) !== caller.email
+    if (action === 'request_freelancer' && caller.role === 'signed_in' && isForOthers())
+      limitTrackRequests(request, action)
     const statement = await catalogue.use((names) => call(names, action, body))
     return runMeasured({ timeLimit: statement.timeLimit, ...caller }, [statement])
   }
@@ -148,10 +153,8 @@ export function dataInterface(backend: Backend): (request: Request, env?: Env) =
 
   function limitTrackRequests(request: Request, procedure: string) {
     if (procedure !== 'request_freelancer') return
-    const isAbove = (most: number, period: 'hour' | 'day') =>
-      isTooOften(settings, request, 'request_freelancer', most, period)
-    if (isAbove(TRACK_REQUESTS.perHour, 'hour')) throw new Refusal(429, 'too_often', TOO_OFTEN)
-    if (isAbove(TRACK_REQUESTS.perDay, 'day')) throw new Refusal(429, 'too_often', TOO_OFTEN_TODAY)
+    if (isTooOften(settings, request, procedure, TRACK_REQUESTS_PER_DAY, 'day'))
+      throw new Refusal(429, 'too_often', TOO_OFTEN_TODAY)
   }
 
   async function ask(caller: Caller, name: string, action: string, query: ClientQuery) {
