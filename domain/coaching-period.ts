@@ -85,7 +85,7 @@ interface StoredPeriod extends Period, Pick<Coached, 'client_type' | 'coaching_e
 }
 
 /** A start that moves by at least this many days may begin a new period. */
-const TWO_WEEKS = 14
+export const TWO_WEEKS = 14
 
 /**
  * Tells whether a typed start corrects the present period or begins a new one. An ordinary renewal begins on the last day or

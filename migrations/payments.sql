@@ -67,11 +67,13 @@ $$;
  * Two more are known here: the first dates after a change of coach, and the first period of somebody who only held a punch card.
  * Any other start is a correction. It moves the present period, or, if it is less than two weeks from the start of the one
  * before, takes the renewal back. So does a start that the one before had until it was mistyped: the night may have renewed since.
+ * If the one before was entered late, the coach can say that the start is its own (`periods` - 1): it was typed too early.
  */
 create or replace procedure private.count_period(old clients, inout new clients)
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   is_moved constant boolean := new.coaching_start <> old.coaching_start;
+  mistyped date; -- the wrong start of the period before
 begin
   new.period_months := plan_months(new.plan_type);
   new.was_over := new.coaching_end < current_date and case when old.email is null then not private.is_open_request(new)
@@ -80,7 +82,16 @@ begin
     new.periods := 1 + greatest((select max(period) from client_payments where client_email = new.email), 0);
     return;
   end if;
-  if new.periods <> old.periods + 1 then new.periods := old.periods; end if; -- from a page that was opened before the renewal
+  if is_moved and new.periods = old.periods - 1 then
+    select period_start into mistyped from client_payments
+    where (client_email, coach_email, period, seq) = (old.email, new.coach_email, new.periods, 1)
+      and created_at::date - period_start >= 13; -- the page asks from two weeks on, by its own time zone
+  end if;
+  if mistyped is not null then
+    if new.coached_since = mistyped then new.coached_since := new.coaching_start; end if;
+  elsif new.periods <> old.periods + 1 then
+    new.periods := old.periods; -- from a page that was opened before the renewal
+  end if;
   if is_moved and new.periods = old.periods then
     if not new.has_own_dates or old.client_type = 'studio' and private.has_period(new) then
       new.periods := old.periods + 1;

@@ -124,6 +124,41 @@ test('a start that is corrected to the first day of an earlier open month keeps 
   ])
 })
 
+test.each<[string, plan: string, typed: string, ends: string, paid: number, asked: number]>([
+  ['a month', 'ליווי חודשי', '2026-12-11', '2027-01-11', 0, 500],
+  ['a month that is paid', 'ליווי חודשי', '2026-12-11', '2027-01-11', 500, 0],
+  ['three months', 'ליווי 3 חודשים', '2026-10-12', '2027-01-12', 0, 500],
+])(
+  'a first start that was typed too early, and renewed by a night, can be corrected: %s',
+  async (_, plan_type, typed, ends, paid, asked) => {
+    await goTo('2027-01-10')
+    const email = 'mistyped@example.test'
+    const period = { coaching_start: typed, coaching_end: ends }
+    const row = { email, coach_email: coach, plan_type, auto_renew: true, subscription_price: 500, ...period }
+    await db.sql`insert into clients ${db.sql(row)}`
+    if (paid) await ask('(add_payment($1, $2)).id', [email, paid])
+    for (const night of ['2027-01-11', '2027-01-12', '2027-01-13']) {
+      await goTo(night)
+      await db.sql`select run_auto_renewals()`
+    }
+    const read = async () =>
+      (
+        await db.sql`
+        select periods, coached_since::text as since, coalesce(greatest(balance, 0) + open_months, 0)::int as asked
+        from clients left join private.accounts(array[${email}]) on client_email = email where email = ${email}`
+      )[0]
+    const before = await read()
+    await db.as(
+      coach,
+      (sql) =>
+        sql`update clients set coaching_start = '2027-01-10', periods = periods - 1 where email = ${email}`,
+    )
+    expect(before).toMatchObject({ periods: 2, since: typed })
+    expect(await read()).toEqual({ periods: 1, since: '2027-01-10', asked })
+    await db.sql`delete from clients where email = ${email}`
+  },
+)
+
 test('a new price list counts from the next period; a new price for the trainee counts at once', async () => {
   await setPrices({ 'ליווי 3 חודשים': 3000 })
   expect(await amounts()).toEqual([666.67, 666.67, 666.67])

@@ -10,7 +10,8 @@ export async function clockOf(sql: Sql): Promise<(today: string) => Promise<unkn
     create function clock_time() returns timestamptz language sql stable as
       $$ select (clock_day() + time '12:00') at time zone 'Asia/Jerusalem' $$;
     grant execute on function clock_day, clock_time to public;
-    alter table client_debt_transactions alter txn_date set default clock_day()`)
+    alter table client_debt_transactions alter txn_date set default clock_day();
+    alter table client_payments alter created_at set default clock_time()`)
   const procedures = await sql<{ text: string }[]>`
     select pg_get_functiondef(oid) as text from pg_proc
     where pronamespace in ('public'::regnamespace, 'private'::regnamespace) and prosrc ~ 'current_date|now[(]'

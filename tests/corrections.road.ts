@@ -28,7 +28,11 @@ async function openProfile(panel: Page): Promise<void> {
 const save = (panel: Page) => panel.getByRole('button', { name: 'שמור פרטים' }).click()
 
 /** Types the start of the period and saves. `means` answers what begins on that day, if the coach is asked. */
-async function moveStart(panel: Page, day: string, means?: 'אותה תקופה' | 'תקופה חדשה'): Promise<void> {
+async function moveStart(
+  panel: Page,
+  day: string,
+  means?: 'אותה תקופה' | 'תקופה חדשה' | 'הליווי כולו',
+): Promise<void> {
   await panel.getByLabel('תחילת מנוי').fill(date(day))
   await save(panel)
   if (means) await panel.getByRole('dialog').getByRole('button', { name: means }).click()
@@ -201,6 +205,27 @@ test('typing the old start takes a renewal back', async ({ panel, pageOf, sql })
   await moveStart(panel, first)
   await notice(panel, 'לגבייה: 0 ₪ במקום 850 ₪')
   await allAsk(panel, await pageOf('tired'), {})
+})
+
+test('a first start that was typed too early, and renewed by a night, can be corrected', async ({
+  panel,
+  pageOf,
+  sql,
+}) => {
+  const today = currentDay()
+  const wrong = addDays(addMonths(today, -1), -2)
+  await begin(sql, wrong, 1, 500)
+  await sql`update clients set auto_renew = true where email = ${adi}`
+  await sql`select run_auto_renewals()`
+  await openProfile(panel)
+  const right = addDays(today, -4)
+  await moveStart(panel, right)
+  await expect(panel.getByRole('dialog')).toContainText(`הליווי כולו, במקום ב-${date(wrong)}`)
+  await panel.keyboard.press('Escape')
+  await moveStart(panel, right, 'הליווי כולו')
+  await notice(panel, 'לגבייה: 500 ₪ במקום 1,000 ₪')
+  await expect(panel.getByLabel('סיום מנוי')).toHaveValue(date(addMonths(right, 1)))
+  await allAsk(panel, await pageOf('tired'), { months: 500 })
 })
 
 test('a shorter plan keeps the months that have begun', async ({ panel, pageOf, sql }) => {

@@ -1,6 +1,6 @@
 /** The state of a profile form: the trainee's stored row, and what the user has typed since it was opened. */
-import { currentDay } from '../../../domain/calendar.ts'
-import { newPeriodEnd, startMeans } from '../../../domain/coaching-period.ts'
+import { currentDay, dayOf, daysBetween } from '../../../domain/calendar.ts'
+import { newPeriodEnd, startMeans, TWO_WEEKS } from '../../../domain/coaching-period.ts'
 import { planMonths } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { editing } from '../../rows/editing.ts'
@@ -117,26 +117,56 @@ async function hasMoney({ email, coach_email, periods, coaching_start }: Profile
 }
 
 /**
- * If only the coach knows whether the typed start corrects the period or begins a new one, asks. Returns false if the coach
- * closes the question.
+ * If a night has renewed the trainee's first period, and the coach had entered that one late, returns its start: it may have been
+ * typed too early. Undefined if it wasn't so, and null if that couldn't be loaded.
+ */
+async function renewedStart({ typed, stored }: ProfileForm): Promise<string | null | undefined> {
+  const { email, coach_email, periods, coaching_start, last_auto_renew_at } = stored
+  if (typed.coaching_start === coaching_start || (last_auto_renew_at ?? '') < coaching_start) return
+  const { data, error } = await sb
+    .from('client_payments')
+    .select('period,period_start,created_at')
+    .eq('client_email', email)
+    .eq('coach_email', coach_email ?? '')
+    .lt('period', periods)
+    .order('period_start')
+  if (error) {
+    toast(`שגיאה: ${error.message}`, 'err')
+    return null
+  }
+  const first = data[0]
+  if (first?.period !== periods - 1) return
+  const isFar = (day: string) => daysBetween(first.period_start, day) >= TWO_WEEKS
+  return isFar(dayOf(new Date(first.created_at))) && isFar(typed.coaching_start)
+    ? first.period_start
+    : undefined
+}
+
+/**
+ * If only the coach knows whether the typed start corrects the period, begins a new one, or is that of the whole coaching, asks.
+ * Returns false if the coach closes the question.
  */
 async function isPeriodClear(form: ProfileForm): Promise<boolean> {
   const { stored, typed } = form
   const { coaching_start: start } = typed
+  if (typed.periods !== stored.periods) return true
   const meaning = startMeans(stored, start)
   // The start of a period without any money was only typed too early.
   const isOpen =
     form.taken === start
       ? meaning !== 'same period' && (await hasMoney(stored)) !== false
       : meaning === 'either'
-  if (typed.periods !== stored.periods || !isOpen) return true
-  const isNew = await choose(`מה מתחיל ב-${date(start)}?`, [
-    [false, `אותה תקופה, במקום ב-${date(stored.coaching_start)}`],
-    [true, 'תקופה חדשה'],
-    [null, 'ביטול'],
+  const first = await renewedStart(form)
+  if (first === null) return false
+  if (!isOpen && !first) return true
+  const periods = await choose<number>(`מה מתחיל ב-${date(start)}?`, [
+    ...(first ? [[stored.periods - 1, `הליווי כולו, במקום ב-${date(first)}`] as const] : []),
+    [stored.periods, `אותה תקופה, במקום ב-${date(stored.coaching_start)}`],
+    ...(isOpen ? [[stored.periods + 1, 'תקופה חדשה'] as const] : []),
+    [0, 'ביטול'],
   ])
-  if (!isNew) return isNew !== null
-  const periods = stored.periods + 1
+  if (!periods) return false
+  if (periods === stored.periods) return true
   if (endsByPlan(typed, stored)) changePeriod(form, { periods })
   else form.type({ periods })
   return true
