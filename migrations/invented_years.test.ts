@@ -176,6 +176,23 @@ async function mistype(person: Person, day: string): Promise<void> {
   if (until === day) await correctMistake(person, day)
 }
 
+/** The first start is typed too early. So a night soon renews the coaching, and then the coach corrects the start. */
+async function mistypeFirst(person: Person, day: string): Promise<void> {
+  const { email, length, story } = person
+  const wrong = addDays(monthsAfter(day, -length), person.one([1, 3, 5]))
+  const ends = addDays(day, person.one([1, 2, 4]))
+  await change(email, { coaching_start: wrong, coaching_end: ends })
+  const until = addDays(ends, person.one([1, 2, 9]))
+  story.push(`but the start is entered as ${wrong}, until ${until}`)
+  const correct = async () =>
+    change(email, {
+      coaching_start: day,
+      coaching_end: monthsAfter(day, length),
+      periods: ((await periodsOf(email)) - 1) as never,
+    })
+  person.mistake = { until, correct }
+}
+
 async function correctMistake(person: Person, day: string): Promise<void> {
   person.story.push('… and corrected')
   await person.mistake!.correct()
@@ -192,6 +209,16 @@ async function correctMistake(person: Person, day: string): Promise<void> {
       month.charge = undefined
       if (!uncharged.get(month.begins)) month.due = month.begins
     }
+  // A charge for the next period may stay in two parts.
+  const waiting = await db.sql`
+    select amount::float8 from client_debt_transactions
+    where client_email = ${person.email} and type = 'charge' and for_months = '{}' and written_off is null order by id`
+  for (const [place, entered] of person.ledger.waiting().entries()) {
+    const rest = entered.amount - (waiting[place]?.amount ?? entered.amount)
+    if (rest < 1) continue
+    entered.amount -= rest
+    person.ledger.charges.push({ ...entered, amount: rest })
+  }
 }
 
 const plans: Record<number, string> = { 1: 'ליווי חודשי', 3: 'ליווי 3 חודשים', 6: 'ליווי חצי שנה' }
@@ -512,7 +539,9 @@ test(
         if (person.mistake) await correctMistake(person, day)
         if (person.next === day) {
           if (!person.isAutomatic || !person.ledger.months.length) await renewByHand(person, day)
+          const isFirst = !person.ledger.months.length
           await person.begin(day)
+          if (isFirst && person.isAutomatic && person.chance(0.2)) await mistypeFirst(person, day)
         } else if (person.ledger.months.length && person.chance(0.05)) await live(person, day)
         else if (person.chance(0.04)) await person.one([correct, mistype])(person, day)
         if (seen === person.story.length) person.story.pop()
