@@ -283,7 +283,8 @@ async function deleteCharge(person: Person, charge: Charge, id: number, day: str
   )
   // Another charge may wait for the months.
   const isDone =
-    !charge.amount && ledger.months.every((month) => month.charge !== charge || isPaid(month) !== undefined)
+    Math.abs(charge.amount) < 0.01 &&
+    ledger.months.every((month) => month.charge !== charge || isPaid(month) !== undefined)
   if (isDone && !ledger.waiting().length) expect(isDeleted, 'whether the charge is deleted').toBe(false)
   if (!isDone) expect(isDeleted, 'whether the charge is deleted').toBe(true)
   if (isDeleted) {
