@@ -1,8 +1,9 @@
 -- The numbers behind the monthly league of a coach's team.
 
-/* Adds up what each member of a coach's team logged from one day until another, for the team's league. `trained` holds
-   the days with a workout. The database counts, because one member's long rows could fill the server's memory. */
-create or replace function league_sums(p_coach text, p_people text[], p_from date, p_until date) returns table (
+drop function if exists league_sums(text, text[], date, date);
+/* Adds up what each of these people logged from one day until another, for their team's league. `trained` holds the days
+   with a workout. The database counts, because one member's long rows could fill the server's memory. */
+create or replace function league_sums(p_people text[], p_from date, p_until date) returns table (
   email text, workouts int, trained date[], volume float8, nutri_days int, checkins int, prs int, steps float8
 )
 language sql stable security definer set search_path = public, pg_temp as $$
@@ -23,4 +24,4 @@ language sql stable security definer set search_path = public, pg_temp as $$
              case jsonb_typeof(notice -> 'prs') when 'array' then jsonb_array_length(notice -> 'prs') end), 0)::int as prs
     from workout_logs where client_email = person and log_date >= p_from and log_date < p_until) w
 $$;
-grant execute on function league_sums(text, text[], date, date) to server;
+grant execute on function league_sums(text[], date, date) to server;

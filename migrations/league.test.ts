@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { smallWorld } from '../tests/database.ts'
-import { coach, otherTrainee, trainee } from '../tests/people.ts'
+import { otherTrainee, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -22,7 +22,7 @@ test('league_sums adds up what each member logged in the month, and counts only 
   const sums = await db.as(
     'server',
     (sql) => sql`select email, workouts, trained::text, volume, prs, nutri_days, checkins, steps
-      from league_sums(${coach}, ${[trainee, otherTrainee]}, '2026-03-01', '2026-04-01') order by email desc`,
+      from league_sums(${[trainee, otherTrainee]}, '2026-03-01', '2026-04-01') order by email desc`,
   )
   const nothing = { nutri_days: 0, checkins: 0, steps: 0 }
   expect(sums).toEqual([

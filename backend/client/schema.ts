@@ -1746,7 +1746,7 @@ export interface Procedures {
     result: Tables['coach_activity']['row'][]
   }
   league_sums: {
-    args: { p_coach: string | null; p_people: string[] | null; p_from: string | null; p_until: string | null }
+    args: { p_people: string[] | null; p_from: string | null; p_until: string | null }
     result: {
       email: string | null
       workouts: number | null

@@ -17,9 +17,7 @@ export default {
     const members = team.flatMap(({ email, name }) => (email ? [{ email, name }] : []))
     if (!members.length) return { month, rows: [], me: caller }
     const people = members.map(({ email }) => email)
-    const sums = await read(
-      sb.rpc('league_sums', { p_coach: coach, p_people: people, p_from: from, p_until: until }),
-    )
+    const sums = await read(sb.rpc('league_sums', { p_people: people, p_from: from, p_until: until }))
     return { month, rows: leagueRows(members, sums as MonthSums[]), me: caller, coach }
   },
 } satisfies ServerFunction
