@@ -4,7 +4,12 @@ import type { Sql } from 'postgres'
 import { addDays, addMonths, currentDay } from '../domain/calendar.ts'
 import { number } from '../domain/numbers.ts'
 import { date } from '../public/ui/dates.ts'
-import { expect, list, notice, notices, openTrainee, secondTab, test, unfold } from './road.ts'
+import { expect, list, notice, notices, openTrainee, test as road, secondTab, unfold } from './road.ts'
+
+const test = road.extend<{ app: Page }>({
+  /** The trainee's own app. */
+  app: async ({ pageOf }, use) => use(await pageOf('tired')),
+})
 
 /** A trainee who can also sign in. */
 const adi = 'adi@example.test'
@@ -97,14 +102,9 @@ test('saving the profile tells what the trainee is asked for now, if that has ch
   expect(await notices(panel)).toEqual(['פרטים נשמרו ✓'])
 })
 
-test('a reported payment that the coach has also written down counts once', async ({
-  panel,
-  pageOf,
-  sql,
-}) => {
+test('a reported payment that the coach has also written down counts once', async ({ panel, app, sql }) => {
   const today = currentDay()
   await begin(sql, today, 1, 800)
-  const app = await pageOf('tired')
   await app.goto('/dashboard/')
   await app.getByRole('button', { name: '💳 תשלומים' }).click()
   const account = app.locator('#debt-card-client')
@@ -133,12 +133,11 @@ test('a reported payment that the coach has also written down counts once', asyn
 
 test('a start that is put off takes along what was paid, and an ordinary renewal asks nothing', async ({
   panel,
-  pageOf,
+  app,
   sql,
 }) => {
   const today = currentDay()
   test.slow() // two pages in turn
-  const app = await pageOf('tired')
   const row = async () =>
     (
       await sql`select coaching_start::text as start, coaching_end::text as end from clients where email = ${adi}`
@@ -193,7 +192,7 @@ test('two tabs that renew the same period begin one, and both show its months', 
   expect(open!.months).toBe(2)
 })
 
-test('typing the old start takes a renewal back', async ({ panel, pageOf, sql }) => {
+test('typing the old start takes a renewal back', async ({ panel, app, sql }) => {
   const today = currentDay()
   const first = addDays(today, -19)
   await begin(sql, first, 1, 850)
@@ -204,12 +203,12 @@ test('typing the old start takes a renewal back', async ({ panel, pageOf, sql })
   await notice(panel, 'לגבייה: 850 ₪ במקום 0 ₪')
   await moveStart(panel, first)
   await notice(panel, 'לגבייה: 0 ₪ במקום 850 ₪')
-  await allAsk(panel, await pageOf('tired'), {})
+  await allAsk(panel, app, {})
 })
 
 test('a first start that was typed too early, and renewed by a night, can be corrected', async ({
   panel,
-  pageOf,
+  app,
   sql,
 }) => {
   const today = currentDay()
@@ -225,10 +224,10 @@ test('a first start that was typed too early, and renewed by a night, can be cor
   await moveStart(panel, right, 'הליווי כולו')
   await notice(panel, 'לגבייה: 500 ₪ במקום 1,000 ₪')
   await expect(panel.getByLabel('סיום מנוי')).toHaveValue(date(addMonths(right, 1)))
-  await allAsk(panel, await pageOf('tired'), { months: 500 })
+  await allAsk(panel, app, { months: 500 })
 })
 
-test('a shorter plan keeps the months that have begun', async ({ panel, pageOf, sql }) => {
+test('a shorter plan keeps the months that have begun', async ({ panel, app, sql }) => {
   const today = currentDay()
   const start = addDays(addMonths(today, -3), 5)
   await begin(sql, start, 3, 500)
@@ -239,17 +238,16 @@ test('a shorter plan keeps the months that have begun', async ({ panel, pageOf, 
   await notice(panel, 'פרטים נשמרו ✓')
   const [row] = await sql`select coaching_end::text as end from clients where email = ${adi}`
   expect(row!.end).toBe(addMonths(start, 3))
-  await allAsk(panel, await pageOf('tired'), { months: 1000 })
+  await allAsk(panel, app, { months: 1000 })
 })
 
 test('a price that was mistyped and corrected pays nothing, also if the night came between', async ({
   panel,
-  pageOf,
+  app,
   sql,
 }) => {
   const today = currentDay()
   test.slow() // two pages in turn
-  const app = await pageOf('tired')
   const price = panel.getByLabel('מחיר לחודש (₪)')
   for (const hasSlept of [false, true]) {
     await begin(sql, today, 1, 850)
@@ -278,10 +276,9 @@ test('a price that was mistyped and corrected pays nothing, also if the night ca
   }
 })
 
-test('whichever of two equal payments is deleted, the last month is open', async ({ panel, pageOf, sql }) => {
+test('whichever of two equal payments is deleted, the last month is open', async ({ panel, app, sql }) => {
   const today = currentDay()
   test.slow() // two pages in turn
-  const app = await pageOf('tired')
   for (const place of [0, 1]) {
     await begin(sql, addMonths(today, -1), 1, 800)
     await sql`update clients set coaching_start = ${today}, coaching_end = ${addMonths(today, 1)}, periods = periods + 1 where email = ${adi}`
