@@ -1,6 +1,7 @@
-/** A double click where one click was enough does no harm. */
+/** Presses that are quicker than the page: a double click where one was enough does no harm, and none is lost. */
 import type { Locator, Request } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
+import { date } from '../public/ui/dates.ts'
 import { expect, notice, openPlan, openTrainee, screens, settled, test, unfold } from './road.ts'
 
 // Needed here: the trap is what slides under the pointer.
@@ -31,6 +32,21 @@ test('a double click removes one set, and not also the next one, which slides un
   await expect(removal).toHaveCount(before - 1)
   await removal.first().click()
   await expect(removal).toHaveCount(before - 2)
+})
+
+test('a press counts, although it also leaves a field whose new value replaces the pressed button', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, 'ליאת ממן')
+  await unfold(panel, 'פרופיל ומנוי')
+  const [trainee] = await sql`select coaching_start::text as start from clients where name = 'ליאת ממן'`
+  const start = addDays(trainee!.start, -1)
+  await panel.getByLabel('תחילת מנוי').fill(date(start))
+  await panel.getByRole('button', { name: 'שמור פרטים' }).click({ delay: 150 })
+  await notice(panel, 'פרטים נשמרו ✓')
+  const [stored] = await sql`select coaching_start::text as start from clients where name = 'ליאת ממן'`
+  expect(stored).toEqual({ start })
 })
 
 test('an invalid amount or date is refused, and the value before it is not sent instead', async ({

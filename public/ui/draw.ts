@@ -24,7 +24,32 @@ export function drawnWithPage(draw: () => unknown): () => void {
 
 /** Call after any change to a record. Several calls share one render, before the next paint. */
 export function changed(): void {
-  frame ||= requestAnimationFrame(redraw)
+  frame ||= requestAnimationFrame(redrawUnlessHeld)
+}
+
+/** How long rendering waits for a button to be released, in ms. Some releases are never reported. */
+const LONGEST_PRESS = 1000
+
+/** When rendering no longer waits for the button that the mouse holds down. */
+let heldUntil = -Infinity
+
+globalThis.addEventListener?.(
+  'mousedown',
+  ({ button, target }) => {
+    const isPress = !button && target instanceof Element && target.closest('button, a, summary, label')
+    if (isPress) heldUntil = performance.now() + LONGEST_PRESS
+  },
+  true,
+)
+globalThis.addEventListener?.('mouseup', () => (heldUntil = -Infinity), true)
+
+/**
+ * Pressing a button also leaves a field, whose new value may change the page. If that moved or replaced the button before
+ * the mouse is released, there would be no click.
+ */
+function redrawUnlessHeld(): void {
+  if (performance.now() < heldUntil) frame = requestAnimationFrame(redrawUnlessHeld)
+  else redraw()
 }
 
 /** Changes values of a record that only one feature shows, and renders the page. */
