@@ -211,9 +211,19 @@ test('a questionnaire with a photo reaches the owner’s panel, and a lead rings
   await panel.getByRole('navigation').getByRole('button', { name: 'ניהול' }).click()
   await panel.getByRole('menuitem', { name: 'מסלולים' }).click()
   await panel.getByRole('tab', { name: '📋 לידים' }).click()
-  await panel.getByRole('button', { name: 'עוד על שירה בן עמי' }).click()
-  await panel.getByRole('menuitem', { name: 'מחק ליד' }).click()
-  await panel.getByRole('dialog').last().getByRole('button', { name: 'מחק', exact: true }).click()
+  const forget = async (name: string) => {
+    await panel.getByRole('button', { name: `עוד על ${name}`, exact: true }).click()
+    await panel.getByRole('menuitem', { name: 'מחק ליד' }).click()
+    await panel.getByRole('dialog').last().getByRole('button', { name: 'מחק', exact: true }).click()
+  }
+  await expect(panel.getByText('שירה בן עמי').last()).toBeVisible()
+  // Her husband writes after the coach has opened the list.
+  const husband = { name: 'עמית', phone: '+972 52 555 0197', note: 'אחרי התקף לב' }
+  await request.post('/functions/v1/lead-capture', { data: husband })
+  await forget('שירה בן עמי')
+  await notice(panel, 'הליד השתנה בינתיים')
+  await expect(panel.getByText('עמית: אחרי התקף לב')).toBeVisible()
+  await forget('שירה בן עמי, עמית')
   await notice(panel, 'הליד נמחק')
   expect(await sql`select from coach_notifications where data ->> 'note' = 'לפני החתונה'`).toHaveLength(0)
 })

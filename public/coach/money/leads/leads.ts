@@ -1,6 +1,6 @@
 /** The tab for leads: people who asked about coaching, and whether they have paid. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import type { Tables } from '../../../../backend/client/client.ts'
+import type { Condition, Tables } from '../../../../backend/client/client.ts'
 import { localPart } from '../../../../domain/address.ts'
 import { SHORT_PERIODS } from '../../../../domain/sale-plans.ts'
 import { sb } from '../../../backend.ts'
@@ -115,12 +115,34 @@ function rareActions(opening: object, sale: Sale): unknown {
   ])
 }
 
+type Change = ReturnType<ReturnType<typeof sb.from<'coach_sales'>>['delete']>
+
+/**
+ * Changes an open lead only as long as it is what the coach sees: somebody else with the same phone number may have joined it
+ * since, and would get lost.
+ */
+async function changeLead(
+  opening: object,
+  { id, client_name, lead_note }: Sale,
+  change: Change,
+): Promise<boolean> {
+  const same = (column: 'client_name' | 'lead_note', value: string | null): Condition<Sale> =>
+    value === null ? [column, 'is', null] : [column, 'eq', value]
+  const answer = await change
+    .eq('id', id)
+    .eq('status', 'lead')
+    .any(same('client_name', client_name))
+    .any(same('lead_note', lead_note))
+    .returning('id')
+  const isChanged = succeeded(answer, 'הליד השתנה בינתיים. בדוק אותו ברשימה ונסה שוב.')
+  await loadLeads(opening)
+  return isChanged
+}
+
 async function deleteLead(opening: object, sale: Sale): Promise<void> {
   const question = `למחוק את הליד של ${nameOf(sale)}?\n\nהשם, הטלפון וההערה יימחקו, ואי אפשר לשחזר אותם.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
-  const lead = sb.from('coach_sales').delete().eq('id', sale.id).eq('status', 'lead')
-  if (succeeded(await lead.returning('id'), 'הליד כבר נמחק או שולם')) toast('הליד נמחק')
-  await loadLeads(opening)
+  if (await changeLead(opening, sale, sb.from('coach_sales').delete())) toast('הליד נמחק')
 }
 
 async function forgetContact(opening: object, sale: Sale): Promise<void> {
@@ -131,8 +153,5 @@ async function forgetContact(opening: object, sale: Sale): Promise<void> {
   await loadLeads(opening)
 }
 
-async function markPaid(opening: object, { id }: Sale): Promise<void> {
-  const change = sb.from('coach_sales').update({ status: 'paid' }).eq('id', id).eq('status', 'lead')
-  accepted(await change.returning('id'))
-  await loadLeads(opening)
-}
+const markPaid = (opening: object, sale: Sale): Promise<boolean> =>
+  changeLead(opening, sale, sb.from('coach_sales').update({ status: 'paid' }))
