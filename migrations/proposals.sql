@@ -51,6 +51,12 @@ language sql immutable as $$
     order by index desc limit 10) newest
 $$;
 
+/* Adds words for what a trainee doesn't eat to those that are known. */
+create or replace function private.all_avoided(known text[], also text[]) returns text[]
+language sql immutable as $$
+  select known || array(select word from unnest(also) word where word <> all (known))
+$$;
+
 /*
  * Decides a deputy's proposal. Approving it moves the stored plan to the archive and puts the proposed one in its place,
  * in one transaction. `p_seen` is the `updated_at` of the plan that the senior coach compared the proposal with. Returns
@@ -58,9 +64,12 @@ $$;
  *   decided  the proposal was already decided; its `status` says how
  *   changed  another plan was stored since `p_seen`. Not checked if `p_seen` is null
  * `p_targets` has the values of a new menu, by column of `clients`. They become the trainee's daily targets.
+ * `p_keeps_avoided`: what a rejected menu says that the trainee doesn't eat is stored all the same.
  */
+drop function if exists decide_proposal(bigint, boolean, timestamptz, jsonb);
 create or replace function decide_proposal(
-  p_id bigint, p_approve boolean, p_seen timestamptz default null, p_targets jsonb default null
+  p_id bigint, p_approve boolean, p_seen timestamptz default null, p_targets jsonb default null,
+  p_keeps_avoided boolean default false
 ) returns text
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -108,8 +117,7 @@ begin
       values (proposal.client_email, proposal.payload, coalesce(proposal.avoid, '{}'))
       on conflict (client_email) do update set plan = excluded.plan, avoid = case
         -- Another version was stored since: what is left out there may be an allergy.
-        when saved_at is distinct from proposal.plan_seen then menu.avoid || array(
-          select word from unnest(proposal.avoid) word where word <> all (menu.avoid))
+        when saved_at is distinct from proposal.plan_seen then private.all_avoided(menu.avoid, proposal.avoid)
         else coalesce(proposal.avoid, menu.avoid) end, archive = case
         when jsonb_typeof(old) = 'array' and old <> '[]'
           then private.archived(menu.archive, block || jsonb_build_object(
@@ -124,9 +132,13 @@ begin
         where email = trainee.email;
       end if;
     end if;
+  elsif p_keeps_avoided and proposal.avoid is not null then
+    perform private.must_be_coach_of(proposal.client_email);
+    insert into nutrition_plans as menu (client_email, avoid) values (proposal.client_email, proposal.avoid)
+    on conflict (client_email) do update set avoid = private.all_avoided(menu.avoid, proposal.avoid);
   end if;
   update pending_changes set status = case when p_approve then 'approved' else 'rejected' end, decided_at = now()
   where id = p_id;
   return 'ok';
 end $$;
-grant execute on function decide_proposal(bigint, boolean, timestamptz, jsonb) to signed_in;
+grant execute on function decide_proposal(bigint, boolean, timestamptz, jsonb, boolean) to signed_in;

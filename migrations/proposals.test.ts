@@ -108,6 +108,18 @@ test('an approved proposal loses no allergy that the menu has got since', async 
   expect(await avoid()).toEqual(['אגוזים', 'חלב', 'דגים'])
 })
 
+test('what a rejected menu says that the trainee doesn’t eat is stored if the senior coach wants it', async () => {
+  const reject = async (keeps: boolean, avoid: string[] | null) => {
+    const id = await propose('nutrition_plan', [{ meal: 'א' }], { avoid })
+    await db.as(coach, (sql) => sql`select decide_proposal(${id}, false, p_keeps_avoided => ${keeps})`)
+    return [...(await db.sql`select plan, avoid from nutrition_plans`)]
+  }
+  expect(await reject(false, ['אגוזים'])).toEqual([])
+  expect(await reject(true, null)).toEqual([])
+  expect(await reject(true, ['אגוזים'])).toEqual([{ plan: null, avoid: ['אגוזים'] }])
+  expect(await reject(true, ['חלב'])).toEqual([{ plan: null, avoid: ['אגוזים', 'חלב'] }])
+})
+
 test('a proposal is decided once, even from two panels, and never replaces an unseen plan', async () => {
   await store('training_plans', { plan: db.sql.json({ active: days('A') }) })
   const id = await propose('training_plan', { active: days('B') })

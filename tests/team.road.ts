@@ -7,6 +7,7 @@ import {
   list,
   loseAnswer,
   notice,
+  openLine,
   openPlan,
   openTrainee,
   secondTab,
@@ -125,6 +126,53 @@ test('a deputy’s new menu brings its own targets once it is approved, and warn
   const [row] = await sql`select target_calories::int as calories, target_protein::int as protein from clients
     where email = (select client_email from pending_changes where summary = 'תפריט חדש')`
   expect(row).toEqual({ calories: 1900, protein: 110 })
+})
+
+test('an allergy that a deputy has written down isn’t lost when the first of two proposals is rejected', async ({
+  panel,
+  panelOf,
+  pageOf,
+  sql,
+}) => {
+  await sql`insert into coach_tokens (coach_email, balance) values (${deputy}, 500)
+    on conflict (coach_email) do update set balance = 500`
+  const hers = await panelOf('deputy')
+  await openTrainee(hers, 'אורי כהן')
+  const menu = hers.locator('#menu')
+  for (const line of ['#menu', '#menu-ai'])
+    await openLine(hers.locator(`${line} > header button[aria-expanded]`))
+  await menu.getByLabel('בקשה').fill('אלרגיה לאגוזים')
+  await press(menu, '✨ בנה תפריט')
+  await expect(menu.getByRole('status')).toContainText('מחוץ לתפריט: אגוזים')
+  const proposed = () => sql`select from pending_changes where client_email = ${uri}`
+  for (const count of [1, 2]) {
+    await menu.getByRole('button', { name: 'שמור תפריט' }).first().click()
+    await expect.poll(proposed).toHaveLength(count)
+  }
+  // The card shows the stored menu again, but the AI must know of the allergy.
+  await hers.reload()
+  await openLine(menu.locator(':scope > header button[aria-expanded]'))
+  await expect(menu.locator('.menu-avoided')).toContainText('אגוזים')
+
+  await panel.reload()
+  await panel.getByRole('button', { name: 'לאישורך' }).click()
+  const proposals = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: 'אורי כהן' })
+  await press(proposals.last(), '✕ דחה')
+  await expect(panel.getByRole('dialog').last()).toContainText('בהצעה כתוב שהמתאמן לא אוכל: אגוזים')
+  await press(panel.getByRole('dialog').last(), 'דחה הכול')
+  await expect(proposals).toHaveCount(1)
+  await press(proposals, '✓ אשר והחל')
+  await notice(panel, 'השינוי אושר והוחל ✓')
+  const [stored] = await sql`select avoid from nutrition_plans where client_email = ${uri}`
+  expect(stored).toEqual({ avoid: ['אגוזים'] })
+  // Before, the trainee had almonds there.
+  const app = await pageOf('trainee')
+  await app.goto('/dashboard/')
+  await app.getByRole('button', { name: 'תפריט' }).click()
+  await app.getByRole('button', { name: /תפריט מוצע/ }).click()
+  await app.locator('.meals .door').filter({ hasText: 'לפני השינה' }).click()
+  await expect(app.getByRole('dialog')).toContainText('אופציה 2')
+  await expect(app.getByRole('dialog')).not.toContainText(/שקד|אגוז|בוטנים|קשיו/)
 })
 
 test('a settlement whose answer got lost is recorded once, and both sides see the same balance', async ({

@@ -1600,7 +1600,13 @@ export interface Procedures {
     result: Tables['client_debt_transactions']['row'] | null
   }
   decide_proposal: {
-    args: { p_id: number | null; p_approve: boolean | null; p_seen?: string | null; p_targets?: unknown }
+    args: {
+      p_id: number | null
+      p_approve: boolean | null
+      p_seen?: string | null
+      p_targets?: unknown
+      p_keeps_avoided?: boolean | null
+    }
     result: string | null
   }
   decide_token_request: {

@@ -87,16 +87,22 @@ export function avoidedNote(plan: readonly Meal[], avoid: readonly string[]): st
   return surely.size ? `⚠️ יש בו מה שהמתאמן לא אוכל: ${[...surely.keys()].join(', ')}` : ''
 }
 
+/** Returns the words that the others don't include. "אגוזים" includes "שקדים". */
+const missingIn = (others: readonly string[], words: readonly string[]): string[] =>
+  words.filter((word) => !others.some((other) => other === word || covers(other, word)))
+
 /**
  * Names the foods that a proposed menu would allow again. `after`: what it says that the trainee doesn't eat, or null if it
  * leaves that as it is. Empty if it allows none.
  */
 export function liftedNote(before: readonly string[], after: readonly string[] | null): string {
-  const lifted = after
-    ? before.filter((word) => !after.some((other) => other === word || covers(other, word)))
-    : []
+  const lifted = after ? missingIn(after, before) : []
   return lifted.length ? `⚠️ יהיה שוב מותר למתאמן: ${lifted.join(', ')}` : ''
 }
+
+/** Names what a proposed menu adds to the foods that the trainee doesn't eat. Empty if it adds none. */
+export const newlyAvoided = (before: readonly string[], after: readonly string[] | null): string =>
+  missingIn(before, after ?? []).join(', ')
 
 /** The title of words that no known food has. */
 export const UNKNOWN = '⚠️ לא ידוע אילו מזונות זה כולל, בדוק אותם בעצמך'

@@ -34,5 +34,6 @@ export function menuFrom(answer: readonly unknown[], asked: Asked, foods: Foods)
   const { understood, plan, dayTargets } = read
   const { avoid } = understood
   const meals = normalizeAgentVariants(applyAgentAlternatives(plan, foods, avoid).plan).plan
-  return { plan: meals, dayTargets, avoid, understood, avoided: avoidedReport(read, meals, foods).lines }
+  const avoided = avoidedReport(read, meals, foods).lines
+  return { plan: meals, dayTargets, avoid, avoidBefore: asked.avoid ?? [], understood, avoided }
 }

@@ -42,6 +42,8 @@ export interface BuiltMenu {
   dayTargets: DayTargets | null | undefined
   /** Words for what the trainee doesn't eat. */
   avoid: string[]
+  /** Those that were known before. */
+  avoidBefore: readonly string[]
   /** The end of a new menu is missing, so its sums are no targets. */
   isCut: boolean
   /** Text below the button that sums up the menu. */
@@ -88,6 +90,7 @@ export async function buildMenu(
     understood,
     dayTargets,
     avoid,
+    avoidBefore: asked.avoid ?? [],
     isCut: isCut && kind !== 'change',
     isOff: off.length > 0 || isCut || avoided.isOff,
     summary: [

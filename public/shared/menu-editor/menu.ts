@@ -3,12 +3,13 @@
  * another trainee's menu. Whatever differs between pages comes in through `MenuPage`. The menu, its meals and their
  * foods are replaced, never mutated: a pending save, a copy and an undo still hold the old ones.
  */
-import type { Tables } from '../../../backend/client/client.ts'
+import type { Answer, Tables } from '../../../backend/client/client.ts'
 import type { BodyFacts } from '../../../domain/body-facts.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import {
   type ArchivedMenu,
+  allAvoided,
   type DayTargets,
   type Meal,
   type MealItem,
@@ -74,6 +75,8 @@ export interface MenuPage extends EditorPage<'nutrition_plans'> {
   requireChange(): boolean
   /** Whether edits are saved automatically. Deputies must press the button. */
   savesItself(): boolean
+  /** For deputies: what their last undecided proposal leaves out of the menu. */
+  proposedAvoid?(): Promise<Answer<string[]>>
   library: LateLibrary<Library>
   /**
    * Opens the form for a food that the library lacks, or shows a notice on pages without that form. `added` is called
@@ -109,6 +112,8 @@ export interface EditedMenu {
   now: MenuDocument
   /** The menu as it was last read or saved. */
   stored: MenuDocument
+  /** The version that a deputy has last sent to the senior coach, who may still reject it. */
+  proposed: MenuDocument | null
   /** The meals before the last merge of options, so that it can be undone. */
   mergeUndo: Meal[] | null
   /** Another menu has replaced the whole one. The trainee's targets will be saved with it. */
@@ -157,6 +162,7 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
   isRead: false,
   now: noMenu,
   stored: noMenu,
+  proposed: null,
   mergeUndo: null,
   isReplaced: false,
   isCut: false,
@@ -164,8 +170,16 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
 })
 
 export const storedMenus = reading(async (menu: EditedMenu) => {
-  const answer = await menu.page.document.read()
-  if (!answer.error && !menu.isRead) takeStored(menu, answer.data)
+  const { document } = menu.page
+  const proposed = menu.isRead ? undefined : await menu.page.proposedAvoid?.()
+  if (proposed?.error) return proposed
+  // A reload doesn't replace the menu in the editor, so the next save must still start from the version shown there.
+  if (menu.isRead) return document.look()
+  const answer = await document.read()
+  if (!answer.error && !menu.isRead) {
+    takeStored(menu, answer.data)
+    addProposed(menu, proposed?.data ?? [])
+  }
   return answer
 })
 
@@ -182,20 +196,44 @@ export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
     archive: menu.page.isOwn ? [] : readMenuArchive(row?.archive),
     avoid: row?.avoid ?? [],
   }
-  Object.assign(menu, { isRead: true, now, stored: now, mergeUndo: null, isReplaced: false, isCut: false })
+  Object.assign(menu, {
+    isRead: true,
+    now,
+    stored: now,
+    proposed: null,
+    mergeUndo: null,
+    isReplaced: false,
+    isCut: false,
+  })
 }
 
 /** Shows a menu that was stored elsewhere since, unless the user is working on this one. */
 export async function followStoredMenu(menu: EditedMenu): Promise<void> {
-  const { now } = menu
+  const { now, stored } = menu
   const isIdle = () => menu.now === now && !isUnsaved(menu) && !menu.open.meal
   const row = await menu.page.document.newer(isIdle)
   if (!row) return
   takeStored(menu, row)
+  addProposed(
+    menu,
+    now.avoid.filter((word) => !stored.avoid.includes(word)),
+  )
   changed()
 }
 
-export const isUnsaved = ({ now, stored }: EditedMenu): boolean => now !== stored
+/**
+ * Adds what a deputy has proposed to leave out. It isn't stored yet, so without this the AI would build with it. It goes
+ * with the next proposal too.
+ */
+function addProposed(menu: EditedMenu, proposed: readonly string[]): void {
+  const { now } = menu
+  if (proposed.every((word) => now.avoid.includes(word))) return
+  menu.now = { ...now, avoid: allAvoided(now.avoid, proposed) }
+  menu.proposed = menu.now
+}
+
+export const isUnsaved = ({ now, stored, proposed }: EditedMenu): boolean =>
+  now !== stored && now !== proposed
 
 /** Called after each manual edit. `saving.ts` sets it, to save the menu automatically. */
 let edited: (menu: EditedMenu) => void = () => {}
@@ -257,6 +295,8 @@ interface PlacedMenu {
   plan: Meal[]
   dayTargets?: DayTargets | null
   avoid: string[]
+  /** What the AI knew when the build began. Words that were added since stay. */
+  avoidBefore: readonly string[]
   isCut?: boolean
 }
 
@@ -266,10 +306,11 @@ interface PlacedMenu {
  */
 export function placeBuiltMenu(
   menu: EditedMenu,
-  { plan, dayTargets = menu.now.day_targets, avoid, isCut = false }: PlacedMenu,
+  { plan, dayTargets = menu.now.day_targets, avoid, avoidBefore, isCut = false }: PlacedMenu,
 ): void {
+  const since = menu.now.avoid.filter((word) => !avoidBefore.includes(word))
   replaceMenu(menu, plan, {
-    avoid,
+    avoid: allAvoided(avoid, since),
     day_targets: dayTargets,
     archive:
       menu.page.isOwn || !menu.page.savesItself()

@@ -3,8 +3,8 @@
  * the background, where a phone may end it without notice. A failed save is reported, and retried with the next one.
  */
 import type { Failure } from '../../../backend/client/client.ts'
-import { type ArchivedMenu, withMealNames } from '../../../domain/nutrition/menu.ts'
-import type { MenuWithTargets } from '../../../domain/nutrition/menu-archive.ts'
+import { type ArchivedMenu, allAvoided, withMealNames } from '../../../domain/nutrition/menu.ts'
+import { type MenuWithTargets, readMenuArchive } from '../../../domain/nutrition/menu-archive.ts'
 import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
 import { changed, update } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -116,11 +116,32 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
     const targets = page.savesItself() ? await changedTargets(menu) : undefined
     const answer = await page.save({ ...now, plan, archive, avoid }, silent, isReplaced && !isCut, targets)
     if (answer.how !== 'saved') return answer
-    menu.stored = now
-    if (page.savesItself()) menu.isReplaced = false
+    // A proposal stores nothing yet: until it is approved, each further one must hold all changes.
+    if (page.savesItself()) Object.assign(menu, { stored: now, isReplaced: false })
+    else menu.proposed = now
+    if (answer.replaced) keepTheirs(menu, answer.replaced, { archive, avoid })
     if (targets) page.showTargets(targets)
     return answer
   })
+
+/**
+ * Takes over what a save has kept of the version that it replaced: the archive, and what the trainee doesn't eat. `sent`:
+ * the values of these columns that were saved.
+ */
+function keepTheirs(menu: EditedMenu, theirs: StoredMenu, sent: Partial<MenuDocument>): void {
+  const { now, stored: saved, page } = menu
+  const stored = {
+    ...saved,
+    archive: sent.archive || page.isOwn ? saved.archive : readMenuArchive(theirs.archive),
+    avoid: sent.avoid ? allAvoided(theirs.avoid, sent.avoid) : theirs.avoid,
+  }
+  const edited = {
+    ...now,
+    archive: now.archive === saved.archive ? stored.archive : now.archive,
+    avoid: now.avoid === saved.avoid ? stored.avoid : allAvoided(theirs.avoid, now.avoid),
+  }
+  Object.assign(menu, { stored, now: now === saved ? stored : edited })
+}
 
 /** Returns the targets on the trainee's card that change with the menu. */
 function changedTargets(menu: EditedMenu) {
@@ -151,6 +172,7 @@ export async function storeInstead(
     const written = menu.now
     replaceMenu(menu, plan, { archive, day_targets, avoid })
     Object.assign(menu, { stored: menu.now, isReplaced: false })
+    if (answer.replaced) keepTheirs(menu, answer.replaced, { archive, avoid: changedAvoid })
     if (stored) menu.page.showTargets(stored)
     if (written !== before) offerBack(menu, written)
     return answer
@@ -206,7 +228,7 @@ const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
         changeMenu(menu, ({ archive, avoid }) => ({
           ...mine,
           archive,
-          avoid: [...new Set([...avoid, ...mine.avoid])],
+          avoid: allAvoided(avoid, mine.avoid),
         })),
       stillApplies: menu.page.isOpen,
     },

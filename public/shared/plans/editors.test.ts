@@ -334,7 +334,7 @@ test(
         return option ? meal.variants![option - 1]!.items : itemsOf(menu, meal)
       },
       replace: [
-        () => placeBuiltMenu(menu, { plan: changedByAi(menu.now.plan), avoid: [] }),
+        () => placeBuiltMenu(menu, { plan: changedByAi(menu.now.plan), avoid: [], avoidBefore: [] }),
         () => replaceMenu(menu, stripNonMeals(several(4, inventedMeal)).plan),
         // What one spread too many would do.
         () =>

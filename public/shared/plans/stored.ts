@@ -4,6 +4,7 @@
  * save names the version it started from. If another version was stored since, the user chooses which one stays.
  */
 import { type Answer, type Failure, NOT_ALLOWED, type Tables } from '../../../backend/client/client.ts'
+import { allAvoided } from '../../../domain/nutrition/menu.ts'
 import { sb } from '../../backend.ts'
 import { isTemporary, isThereAlready } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
@@ -19,7 +20,8 @@ type Table = keyof typeof kinds
 type Row<T extends Table> = Tables[T]['row']
 
 export type Saved<T extends Table> =
-  | { how: 'saved' }
+  /** `replaced`: another version, which the user has just chosen to replace. */
+  | { how: 'saved'; replaced?: Row<T> }
   /** Only the editor has the changes. `error` is missing if the row rules refused the save. */
   | { how: 'failed'; error?: Failure }
   /** The user chose the stored version: the editor must show it. */
@@ -159,7 +161,11 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
       stored && !isOurs ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
     if (!answer) return { how: 'undecided' }
     seen = stored?.updated_at ?? null
-    return answer === 'mine' ? save(values, targets) : { how: 'theirs', stored: stored as unknown as Row<T> }
+    const theirs = stored as unknown as Row<T>
+    if (answer === 'theirs') return { how: 'theirs', stored: theirs }
+    if (!stored || isOurs) return save(values, targets)
+    const saved = await save(withAvoidedOf(values, stored), targets)
+    return saved.how === 'saved' ? { replaced: theirs, ...saved } : saved
   }
 
   async function read(): Promise<Answer<Row<T> | null>> {
@@ -206,6 +212,12 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
 /** Whether a field has the focus or a dialog is open. Both may hold parts of the plan that is shown. */
 const isInUse = (): boolean =>
   !!document.querySelector('dialog[open], input:focus, textarea:focus, select:focus')
+
+/** Adds what another version of a menu leaves out. It may be an allergy, and the question doesn't name it. */
+function withAvoidedOf(values: Menu, { avoid: theirs = [] }: Menu): Menu {
+  return values.avoid ? { ...values, avoid: allAvoided(theirs, values.avoid) } : values
+}
+type Menu = Partial<Row<'nutrition_plans'>>
 
 const whichStays = (changed: string) =>
   choose(

@@ -79,10 +79,13 @@ export const newPlan = (page: PlanPage): EditedPlan => ({
 })
 
 export const storedPlans = reading(async (plan: EditedPlan) => {
-  const answer = await plan.page.document.read()
+  const { document } = plan.page
+  // A reload doesn't replace the plan in the editor, so the next save must still start from the version shown there.
+  if (plan.isRead) return document.look()
+  const answer = await document.read()
   if (!answer.error && !plan.isRead) {
     showStoredPlan(plan, answer.data?.plan)
-    if (plan.page.mayEdit()) plan.draft = keptDraft(plan.page.draftName(), plan.page.document.seen())
+    if (plan.page.mayEdit()) plan.draft = keptDraft(plan.page.draftName(), document.seen())
   }
   return answer
 })

@@ -23,7 +23,7 @@ import { mayEdit, NO_ACCESS, requireChange, requireEdit } from '../../edit-right
 import { formOf, storedElsewhere } from '../../profile-form.ts'
 import { me, panel } from '../../state.ts'
 import { openTemplates, saveAsTemplate, type TemplateEditor } from '../../templates.ts'
-import { saveNutritionFor, storedMenu } from './save.ts'
+import { proposedAvoid, saveNutritionFor, storedMenu } from './save.ts'
 
 /** Whose own foods the menu may contain: the coach's, and never those of a deputy, which the trainee can't see. */
 export const writerOf = recordOf((card: Card): Person => {
@@ -46,6 +46,7 @@ function pageOf(card: Card): MenuPage {
     requireEdit,
     requireChange: () => requireChange(card.email),
     savesItself: () => panel.canEdit && !card.isDeputy,
+    ...(card.isDeputy && { proposedAvoid: () => proposedAvoid(card) }),
     library: foodSource(writerOf(card)),
     addFood(name, added) {
       if (card.isDeputy) return toast('רק המאמן הבכיר מוסיף מוצרים למאגר', 'err')

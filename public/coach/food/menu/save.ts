@@ -1,6 +1,9 @@
 /** Saves a menu. A deputy's menu is sent to the trainee's coach as a proposal. */
+import type { Answer } from '../../../../backend/client/client.ts'
 import { nameOf } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
+import { sb } from '../../../backend.ts'
+import { mapAnswer } from '../../../rows/reading.ts'
 import type { MenuPage, MenuSaved } from '../../../shared/menu-editor/menu.ts'
 import { type StoredPlan, storedPlan, tellSaved } from '../../../shared/plans/stored.ts'
 import type { Card } from '../../card.ts'
@@ -11,6 +14,21 @@ import { chargesOf, resultIsStored } from '../../unsaved-charges.ts'
 
 export const storedMenu = ({ email, trainee }: Card): StoredPlan<'nutrition_plans'> =>
   storedPlan('nutrition_plans', { email, name: nameOf(trainee) })
+
+/** Returns what this deputy's last undecided proposal leaves out of the trainee's menu. */
+export const proposedAvoid = async ({ email }: Card): Promise<Answer<string[]>> =>
+  mapAnswer(
+    await sb
+      .from('pending_changes')
+      .select('avoid')
+      .eq('client_email', email)
+      .eq('deputy_email', panel.coachEmail)
+      .eq('status', 'pending')
+      .notNull('avoid')
+      .order('created_at', 'desc')
+      .limit(1),
+    ([last]) => last?.avoid ?? [],
+  )
 
 /**
  * `silent`: the caller reports the result, and a deputy's menu isn't proposed. Otherwise each automatic save would send

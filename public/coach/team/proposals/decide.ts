@@ -1,14 +1,14 @@
 /** Approves or rejects a deputy's proposal. The plan that an approved one replaces goes to the archive. */
 import { html, type TemplateResult } from 'lit-html'
 import { stripNonMeals } from '../../../../domain/nutrition/menu.ts'
-import { avoidedNote, liftedNote } from '../../../../domain/nutrition/menu-avoided.ts'
+import { avoidedNote, liftedNote, newlyAvoided } from '../../../../domain/nutrition/menu-avoided.ts'
 import { targetsOfMenu } from '../../../../domain/nutrition/targets.ts'
 import { sb } from '../../../backend.ts'
 import { once } from '../../../rows/once.ts'
 import { together } from '../../../rows/reading.ts'
 import { targetColumns } from '../../../shared/menu-editor/menu.ts'
 import { mayStoreTarget } from '../../../shared/profile/target-question.ts'
-import { ask } from '../../../ui/ask.ts'
+import { ask, choose } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadDeputyState } from '../../deputies.ts'
@@ -60,6 +60,8 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
   const { id, client_email } = proposal
   let seen: string | null = null
   let targets: ReturnType<typeof targetColumns> | null = null
+  const keepsAvoided = approve ? false : await mayKeepAvoided(proposal)
+  if (keepsAvoided === null) return
   if (approve) {
     const { data, error } = await together({
       current: currentPlan(proposal),
@@ -84,7 +86,7 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     if (data.open?.is_new) targets = await targetsOf(proposal, data.open.payload)
   }
   const decision = { p_id: id, p_approve: approve, p_seen: seen, p_targets: targets }
-  const answer = await once(sb.rpc('decide_proposal', decision))
+  const answer = await once(sb.rpc('decide_proposal', { ...decision, p_keeps_avoided: keepsAvoided }))
   if (!accepted(answer, 'שגיאה בהחלה')) return
   if (answer.data === 'changed') return decideChange(proposal, true) // the plan has just changed: check it again
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
@@ -93,7 +95,29 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
     toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
   }
   await loadDeputyState()
-  if (approve && panel.activeEmail === client_email) void selectClient(client_email)
+  if ((approve || keepsAvoided) && panel.activeEmail === client_email) void selectClient(client_email)
+}
+
+/**
+ * Asks whether an allergy in a rejected menu is stored all the same: the coach may not have noticed it. Returns null if the
+ * coach closes the question.
+ */
+async function mayKeepAvoided(proposal: Proposal): Promise<boolean | null> {
+  if (proposal.kind !== 'nutrition_plan') return false
+  const { data, error } = await together({
+    proposed: sb.from('pending_changes').select('avoid').eq('id', proposal.id).one(),
+    avoided: avoidedFoods(proposal),
+  })
+  if (error) {
+    toast('ההצעה לא נדחתה. נסה שוב.', 'err')
+    return null
+  }
+  const added = newlyAvoided(data.avoided?.avoid ?? [], data.proposed.avoid)
+  if (!added) return false
+  return choose(`בהצעה כתוב שהמתאמן לא אוכל: ${added}.\nלרשום את זה גם בלי התפריט שהוצע?`, [
+    [false, 'דחה הכול'],
+    [true, 'דחה ורשום'],
+  ])
 }
 
 /** Returns the targets that follow from a proposed menu. Null if the coach doesn't want them. */

@@ -1,5 +1,6 @@
 /** Previews a proposed plan or menu, and marks what is new, changed or removed. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { newlyAvoided } from '../../../../domain/nutrition/menu-avoided.ts'
 import { type ProposedLine, type ProposedPart, proposedParts } from '../../../../domain/proposal.ts'
 import { backendUrl, sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
@@ -24,6 +25,9 @@ export function previewChange(proposal: Proposal): void {
       [avoidedIn(proposal, proposed, { current, avoided })]
         .filter(Boolean)
         .map((warning) => html`<p class="tone warn lines">${warning}</p>`),
+      [newlyAvoided(avoided?.avoid ?? [], proposed.avoid)]
+        .filter(Boolean)
+        .map((words) => html`<p>🚫 יירשם שהמתאמן לא אוכל: <b>${words}</b></p>`),
       partsView(proposedParts(proposal.kind, proposed.payload, current?.plan, backendUrl)),
     ]),
     html`
