@@ -176,6 +176,13 @@ test('a coach with very many silent trainees keeps no other coach waiting, and g
       suggested_message.includes('שמתי לב שקצת נעלמת'),
     )
     expect(plain).toHaveLength(10)
+
+    added.push(add('silent-later@example.test', coach))
+    await db.sql`insert into clients ${db.sql(added.at(-1)!)}`
+    await db.sql`update clients set created_at = ${daysAgo(200)}`
+    await run()
+    const later = (await alerts()).find(({ client_email }) => client_email === 'silent-later@example.test')
+    expect(later!.suggested_message, 'warnings from before take no turn').not.toContain('שמתי לב')
   } finally {
     await db.sql`delete from clients where email in ${db.sql(added.map(({ email }) => email))}`
   }

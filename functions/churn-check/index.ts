@@ -28,7 +28,7 @@ export default {
     if (!active.length) return 'no active clients'
     const flagged: string[] = []
     const failures: string[] = []
-    for (const { signs, turn } of inTurns(active.filter(hasNews))) {
+    for (const { signs, turn } of inTurns(active.filter(needsCheck))) {
       // One failed alert must not hold up the rest.
       const score = await check(call, signs, turn < AI_MESSAGES).catch((error: Error) => {
         failures.push(`${signs.email}: ${error.message}`)
@@ -42,8 +42,8 @@ export default {
   },
 } satisfies ServerFunction
 
-/** Whether the trainee is silent, or has been. */
-function hasNews(signs: Signs): signs is Coached {
+/** Returns whether the trainee is silent, or the coach still has a warning about them. */
+function needsCheck(signs: Signs): signs is Coached {
   const { email, coach_email: coach, alert } = signs
   if (!coach || !email || email === coach || !/^\S+@\S+\.\S+$/.test(email)) return false
   return alert !== null || scoreClient(silenceOf(signs)).score >= ALERT_THRESHOLD
@@ -51,12 +51,14 @@ function hasNews(signs: Signs): signs is Coached {
 
 /**
  * Lets the coaches take turns: first comes every coach's first trainee, then every coach's second. Otherwise, all others
- * would wait while the AI writes to the hundreds of silent trainees that one coach may have. Turns begin at 0.
+ * would wait while the AI writes to the hundreds of silent trainees that one coach may have. Turns begin at 0. Trainees
+ * with a warning take none, because the AI writes nothing for them.
  */
 function inTurns(all: readonly Coached[]): { signs: Coached; turn: number }[] {
   const turns = new Map<string, number>()
   return all
     .map((signs) => {
+      if (signs.alert !== null) return { signs, turn: 0 }
       const turn = turns.get(signs.coach_email) ?? 0
       turns.set(signs.coach_email, turn + 1)
       return { signs, turn }
