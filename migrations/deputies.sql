@@ -119,7 +119,7 @@ begin
     returning client_email, starts_at
   )
   insert into messages (coach_email, client_email, sender_email, content, is_automatic)
-  select old.senior_email, client_email, old.senior_email, format('❌ הפגישה עם %s ב-%s בוטלה.',
+  select old.senior_email, client_email, old.senior_email, format('❌ הפגישה עם %s ב-%s שעון ישראל בוטלה.',
     private.shown_name((select name from coaches where email = old.deputy_email), old.deputy_email),
     to_char(starts_at, 'DD.MM · HH24:MI')), true
   from cancelled order by starts_at;

@@ -354,7 +354,7 @@ test('with a removed deputy, only their coming meetings with the senior’s trai
       coach_email: coach,
       client_email: trainee,
       sender_email: coach,
-      content: '❌ הפגישה עם יעל כהן ב-05.07 · 18:30 בוטלה.',
+      content: '❌ הפגישה עם יעל כהן ב-05.07 · 18:30 שעון ישראל בוטלה.',
       is_automatic: true,
     },
   ])

@@ -314,6 +314,9 @@ test('people with one phone number share an open lead, and nothing that they wro
     [first, { name: 'דנה', note: long }, { name: 'דנה', note: null }],
   ])
 
+  const withComma = ['לוי, דנה', 'בהיריון', '050-000 0003'] as const
+  expect([await write(...withComma), await write(...withComma)]).toEqual(['050-000 0003', null])
+
   const bell = (phone: string) => ({ coach_email: coach, data: { kind: 'new_lead', phone } })
   await db.sql`insert into coach_notifications ${db.sql([bell('050-000 0001'), bell('0500000002')] as never)}`
   await db.as(coach, (sql) => sql`delete from coach_sales`)

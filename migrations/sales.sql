@@ -118,12 +118,13 @@ begin
     order by id
   loop
     -- The notes of the first person have no name before them.
-    entry := case when split_part(lead.client_name, ', ', 1) = p_name then note else p_name || ': ' || note end;
+    entry := case when starts_with(lead.client_name || ', ', p_name || ', ') then note else p_name || ': ' || note end;
     if private.has_entry(lead.client_name, p_name, ', ') and (entry is null or private.has_entry(lead.lead_note, entry, E'\n')) then
       return null;
     end if;
   end loop;
-  notes := concat_ws(E'\n', lead.lead_note, entry); -- of the newest one
+  -- `lead` is still the newest one, or null if there was none.
+  notes := concat_ws(E'\n', lead.lead_note, entry);
   if length(notes) <= 1000 and octet_length(lead.client_name || p_name) <= 500 then
     update coach_sales set lead_note = nullif(notes, ''), client_name = case
       when private.has_entry(client_name, p_name, ', ') then client_name else concat_ws(', ', client_name, p_name) end
