@@ -130,15 +130,13 @@ export function forbiddenIn(request: string, foods: Foods): Forbidden {
     let list: string[] | null = null
     const known = strictly.length
     for (const part of sentence.split(',')) {
-      const before = strictly.length + others.length
       const continued: string[] = list ? onlyAllergens(part, foods) : []
+      const allergies = allergiesIn(part, foods)
+      const limits = limitsIn(part, foods, ofFoods)
       list?.push(...continued)
-      const now = allergiesIn(part, foods)
-      strictly.push(...now, ...dietsIn(part))
-      const no = limitsIn(part, foods, ofFoods)
-      others.push(...no)
-      if (strictly.length + others.length === before) list = null
-      else if (!continued.length) list = now.length ? strictly : no.length ? others : null
+      strictly.push(...allergies, ...dietsIn(part))
+      others.push(...limits)
+      if (!continued.length) list = allergies.length ? strictly : limits.length ? others : null
     }
     // "Replace the nuts, he's allergic"
     if (strictly.length === known && isAllergic(sentence))

@@ -87,11 +87,7 @@ const RECENT = 3
  * Returns a function that adds suggestions to the sets of one of the day's exercises: the `nth` of those with its name.
  * `planned` has the sets of each.
  */
-export function suggestionsFor(
-  { dayName, exercises: ofDay }: { dayName: string; exercises: readonly { name: string }[] },
-  before: TrainedBefore,
-  today: string,
-) {
+export function suggestionsFor(day: PlannedDay, before: TrainedBefore, today: string) {
   const { logs, goal, deload } = before
   const workouts = logs.map((log) => ({ ...log, exercises: readExercises(log.exercises) }))
 
@@ -106,39 +102,55 @@ export function suggestionsFor(
       trained.map(({ log_date }) => log_date),
       today,
     )
-    const done = trained.map(({ day_name, same, exercises }, at): Done => {
-      const isOfDay = day_name === dayName
-      const logged = loggedFor(planned, nth, same, isOfDay)
-      const lifted = logged.map((set, index) =>
-        liftedIn(set, numberInKind(logged, index), rests[at]!, deload),
-      )
-      // "0" means that the weight was too heavy.
-      const isDone = ({ kilos, reps }: Lifted, index: number) =>
-        (kilos || reps) && logged[index]!.reps !== '0'
-      const shared = exercises.filter((other) => ofDay.some(({ name }) => name === other.name)).length
-      const alike = shared / Math.max(exercises.length, ofDay.length)
-      return { day_name, isOfDay, alike, lifted: lifted.filter(isDone) }
+    const done = trained.map((workout, at): Done => {
+      const isOfDay = workout.day_name === day.dayName
+      const logged = loggedFor(planned, nth, workout.same, isOfDay)
+      return {
+        day_name: workout.day_name,
+        isOfDay,
+        alike: likeness(workout.exercises, day.exercises),
+        lifted: allLifted(logged, rests[at]!, deload),
+      }
     })
     const counted = countedFor(sets, done)
     const hurts = isPainful(name, before)
-    const newest = done.find(({ lifted }) => lifted.length)?.lifted
-    const ownLight = counted.flat().some(({ isGuess }) => isGuess)
-      ? done.find(({ isOfDay, lifted }) => isOfDay && lifted.length)?.lifted
-      : undefined
-    const limits = [
-      hurts ? newest : undefined,
-      // Whoever lifted less in a deload than it asked for doesn't return to the full weights of another day.
-      ownLight?.map((set) => ({ ...set, kilos: set.usual, percent: deload?.pct ?? 100 })),
-    ]
+    const limits = limitsFrom(done, counted, { hurts, deload })
     return sets.map((set, index) => {
       const number = numberInKind(sets, index)
       const most = Math.min(
-        ...limits.map((lifted) => earlierSets(set, number, lifted ? [lifted] : [])[0]?.able ?? Infinity),
+        ...limits.map((lifted) => earlierSets(set, number, [lifted])[0]?.able ?? Infinity),
       )
       const earlier = earlierSets(set, number, counted)
       return { ...set, ...suggestion(set, earlier, { goal, deload, hurts, most }) }
     })
   }
+}
+
+interface PlannedDay {
+  dayName: string
+  exercises: readonly { name: string }[]
+}
+
+/** Returns the share of exercises that a workout has in common with the day, up to 1. */
+function likeness(exercises: readonly LoggedExercise[], planned: PlannedDay['exercises']): number {
+  const shared = exercises.filter((done) => planned.some(({ name }) => name === done.name)).length
+  return shared / Math.max(exercises.length, planned.length)
+}
+
+/** Returns earlier sets of the exercise whose weights must not be exceeded now. */
+function limitsFrom(
+  done: readonly Done[],
+  counted: readonly (readonly Lifted[])[],
+  { hurts, deload }: Pick<Limits, 'hurts' | 'deload'>,
+): (readonly Lifted[])[] {
+  const limits: (readonly Lifted[])[] = []
+  const newest = done.find(({ lifted }) => lifted.length)
+  if (hurts && newest) limits.push(newest.lifted)
+  // Whoever lifted less in a deload than it asked for doesn't return to the full weights of another day.
+  const ofDay = done.find(({ isOfDay, lifted }) => isOfDay && lifted.length)
+  if (ofDay && counted.flat().some(({ isGuess }) => isGuess))
+    limits.push(ofDay.lifted.map((set) => ({ ...set, kilos: set.usual, percent: deload?.pct ?? 100 })))
+  return limits
 }
 
 /**
@@ -161,7 +173,7 @@ function trainedWith<Workout extends { exercises: readonly LoggedExercise[] }>(
 interface Done {
   day_name: string | null
   isOfDay: boolean
-  /** The share of exercises that the workout has in common with the day, up to 1. */
+  /** From `likeness`. */
   alike: number
   lifted: readonly Lifted[]
 }
@@ -280,6 +292,13 @@ interface Lifted extends PlannedSet {
   /** It never raises the weight: it was lifted on another day, or without typed repetitions. */
   isGuess?: true
 }
+
+/** Leaves out the sets without numbers, and those with "0" repetitions: their weight was too heavy. */
+const allLifted = (logged: readonly LoggedSet[], rests: Rests, deload?: Deload | null): Lifted[] =>
+  logged
+    .map((set, index) => ({ set, lifted: liftedIn(set, numberInKind(logged, index), rests, deload) }))
+    .filter(({ set, lifted }) => (lifted.kilos || lifted.reps) && set.reps !== '0')
+    .map(({ lifted }) => lifted)
 
 function liftedIn(set: LoggedSet, position: number, rests: Rests, deload?: Deload | null): Lifted {
   const { reps_min = 0, reps_max = 0, recommended_kg = 0, deload_pct = 100 } = set
