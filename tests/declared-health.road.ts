@@ -89,7 +89,7 @@ test('every request to the AI for a trainee holds what she has declared last, an
     where client_email = ${hila} and data->>'kind' = 'health_declaration' order by id`
   expect(notices.map(({ yes }) => yes.length)).toEqual([1, 1])
 
-  // Whoever returns from a freeze signs anew.
+  // After a freeze, the trainee signs again.
   await sql`update clients set unfrozen_at = now() where email = ${hila}`
   await page.goto('/dashboard/')
   await expect(page.getByRole('button', { name: 'לחתימה' })).toBeVisible()

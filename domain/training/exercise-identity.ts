@@ -187,8 +187,8 @@ function similarity(a: ReadonlySet<string>, b: ReadonlySet<string>): number {
 const LEAST_SIMILARITY = 0.5
 
 /**
- * Finds the most similar name. What trainees see, and what is told to their team, must be the same exercise: a leg press
- * beats nobody's chest press. The coach's table has short names of its own, and needs the looser rule.
+ * Finds the most similar name. In what trainees and their team see, it must be the same exercise: a leg press can't beat a
+ * record in the chest press. The coach's table has short names of its own, and needs the looser rule.
  */
 function nearest(name: string, table: ExerciseTable): string {
   const words = wordsOf(name)

@@ -146,7 +146,7 @@ function limitsFrom(
   const limits: (readonly Lifted[])[] = []
   const newest = done.find(({ lifted }) => lifted.length)
   if (hurts && newest) limits.push(newest.lifted)
-  // Whoever lifted less in a deload than it asked for doesn't return to the full weights of another day.
+  // After lifting less than a deload asked for, the trainee doesn't return to the full weights of another day.
   const ofDay = done.find(({ isOfDay, lifted }) => isOfDay && lifted.length)
   if (ofDay && counted.flat().some(({ isGuess }) => isGuess))
     limits.push(ofDay.lifted.map((set) => ({ ...set, kilos: set.usual, percent: deload?.pct ?? 100 })))

@@ -100,7 +100,7 @@ async function check(call: Call, signs: Coached, byAi: boolean): Promise<number 
   return score
 }
 
-/** Somebody who has had an operation isn't called back to training as others are. */
+/** Loads what the trainee has declared about their health: after an operation, the message must not urge them to train. */
 async function declaredOf(sb: Call['sb'], email: string): Promise<string> {
   return declaredBy(sb, await read(sb.from('clients').select('email,agreed_at').eq('email', email).one()))
 }

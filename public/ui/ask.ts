@@ -122,7 +122,7 @@ type Answer<Value> = (value: Value | null) => void
 
 /** A question that opens within this time after a press is the answer to it, in ms. */
 const SOON = 1000
-/** A question that nobody expects opens once nobody has typed for this time, in ms. */
+/** A question that opens by itself waits until the user has typed nothing for this time, in ms. */
 const PAUSE = 1500
 
 let pressedAt = -Infinity

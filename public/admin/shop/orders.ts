@@ -190,14 +190,12 @@ async function agreedPrice({ is_price_asked, product_name, product_price }: Orde
 
 /**
  * Changes the status only if it is still the one shown, as another page may have changed it. The commission follows.
+ * `before`: the order as it was, to take its last change back.
  */
 async function changeStatus(order: Order, status: Status, opening: object, before?: Order): Promise<void> {
   const { id } = order
-  const product_price = before
-    ? before.product_price
-    : status === 'paid'
-      ? await agreedPrice(order)
-      : order.product_price
+  const asksPrice = status === 'paid' && !before
+  const product_price = asksPrice ? await agreedPrice(order) : (before ?? order).product_price
   if (product_price === undefined) return
   const change = order.is_price_asked ? { status, product_price } : { status }
   const update = sb.from('shop_orders').update(change).eq('id', id).eq('status', order.status)

@@ -139,18 +139,9 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   await untilFree(sheet!, open)
   if (!open.isOpen() || !waits(open, isPlanBuilt, menu)) return // the coach has saved or left them
   const plan = isPlanBuilt && isPlanUnsaved(planOf(open))
-  const about =
-    isPlanBuilt && menu && !warnings.length ? [] : [marks, ...warnings.map((text) => `\n${text}`), '']
-  const question = [
-    `התוכניות נבנו תוך ${seconds} שניות!`,
-    '',
-    ...about,
-    'לשמור ולשלוח למתאמן עכשיו?',
-    '(אפשר גם לערוך קודם בעורכים ולשמור ידנית)',
-  ].join('\n')
-  const buttons = { yes: 'שמור ושלח', no: 'לא עכשיו', danger: warnings.length > 0, unexpected: true }
-  const until = new Promise<void>((left) => whenLeft(open, left))
-  const isWanted = await ask(question, { ...buttons, until })
+  const isWhole = isPlanBuilt && menu && !warnings.length
+  const about = isWhole ? [] : [marks, ...warnings.map((text) => `\n${text}`), '']
+  const isWanted = await askToSave(open, [`התוכניות נבנו תוך ${seconds} שניות!`, '', ...about], kind)
   if (!open.isOpen()) return
   const how = isWanted ? await save(open, plan, menu) : 'kept'
   await sheet!.close()
@@ -158,6 +149,18 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   if (how === 'kept') toast(keptWords(plan, menu), 'info', { seconds: 5 })
   if (how === 'saved') toast(savedWords(card, plan, menu), 'ok', { seconds: 5 })
   if (how === 'failed') toast('התוכנית נבנתה אבל לא נשמרה — לחץ "שמור"', 'err', { seconds: 6 })
+}
+
+/** Asks whether to save what was built, as the lines describe it. Leaving the card closes the question. */
+function askToSave(card: Card, built: readonly string[], kind: 'ok' | 'warn'): Promise<boolean> {
+  const offer = ['לשמור ולשלוח למתאמן עכשיו?', '(אפשר גם לערוך קודם בעורכים ולשמור ידנית)']
+  return ask([...built, ...offer].join('\n'), {
+    yes: 'שמור ושלח',
+    no: 'לא עכשיו',
+    danger: kind === 'warn',
+    unexpected: true,
+    until: new Promise<void>((left) => whenLeft(card, left)),
+  })
 }
 
 /** Fills in the card's request forms, for the coach to see. The number of days is set too: it overrides the text. */
