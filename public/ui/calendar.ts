@@ -1,7 +1,7 @@
 /** Shows classes by day: a whole week on wide screens; on phones a strip of days, with one day's classes below it. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { atNoon, currentDay } from '../../domain/calendar.ts'
-import { dayAndMonth, longDate, weekdayLetter, weekdays } from './dates.ts'
+import { longDate, slashedDay, weekdayLetter, weekdays } from './dates.ts'
 
 export interface Slot {
   /** "18:00" */
@@ -42,7 +42,7 @@ export const weekGrid = (
     ${days.map(
       (day) => html`
         <section class=${day === today ? 'today' : ''}>
-          <h3>${weekdays[atNoon(day).getDay()]}<b class="num">${dayAndMonth(day)}</b></h3>
+          <h3>${weekdays[atNoon(day).getDay()]}<b class="num">${slashedDay(day)}</b></h3>
           ${column(day)}
         </section>`,
     )}

@@ -27,7 +27,7 @@ export const shortDate = digits((on) => `${dayMonth(on)}.${padded(on.getFullYear
 /** 5.12 */
 export const shortDay = digits((on) => `${on.getDate()}.${on.getMonth() + 1}`)
 /** 5/12 */
-export const dayAndMonth = digits((on) => `${on.getDate()}/${on.getMonth() + 1}`)
+export const slashedDay = digits((on) => `${on.getDate()}/${on.getMonth() + 1}`)
 /** יום שבת, 5 בדצמבר */
 export const longDate = style({ weekday: 'long', day: 'numeric', month: 'long' })
 /** ש׳ */

@@ -4,7 +4,7 @@ import { atNoon } from '../../../../domain/calendar.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysOfWeek, studioDay, studioTime, weekStartOf } from '../../../../domain/studio/week.ts'
 import { dayStrip, slot, weekGrid } from '../../../ui/calendar.ts'
-import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
+import { slashedDay, weekdays } from '../../../ui/dates.ts'
 import { untilShown } from '../../../ui/draw.ts'
 import { beforeIcon, onIcon, plusIcon } from '../../../ui/icons.ts'
 import { eachRow } from '../../../ui/list-row.ts'
@@ -55,7 +55,7 @@ function weekHead(days: readonly string[]): TemplateResult {
   return html`
     <div class="row steps">
       <button class="button bare icon" aria-label="שבוע קודם" @click=${() => shiftWeek(-1)}>${beforeIcon}</button>
-      <b class="num">${dateRange(dayAndMonth(days[0]!), dayAndMonth(days.at(-1)!))}</b>
+      <b class="num">${dateRange(slashedDay(days[0]!), slashedDay(days.at(-1)!))}</b>
       <button class="button bare icon" aria-label="שבוע הבא" @click=${() => shiftWeek(1)}>${onIcon}</button>
       <button class="button bare" @click=${thisWeek}>היום</button>
       <span class="grow"></span>
@@ -139,9 +139,9 @@ function dayView(days: readonly string[]): unknown {
       mark: (day) => (classesOf(day)?.length ? 'quiet' : undefined),
       today: studioDay(),
     })}
-    <h2 id="studio-day">${weekdays[atNoon(chosen).getDay()]}, ${dayAndMonth(chosen)}</h2>
+    <h2 id="studio-day">${weekdays[atNoon(chosen).getDay()]}, ${slashedDay(chosen)}</h2>
     ${classesOn(chosen, 'אין שיעורים ביום הזה')}
-    ${isLater ? html`<h2 class="later">השיעור הבא: ${weekdays[atNoon(day).getDay()]}, ${dayAndMonth(day)}</h2>${studioSlotCard(next)}` : nothing}`
+    ${isLater ? html`<h2 class="later">השיעור הבא: ${weekdays[atNoon(day).getDay()]}, ${slashedDay(day)}</h2>${studioSlotCard(next)}` : nothing}`
 }
 
 function nextClass(): StudioClass | null {

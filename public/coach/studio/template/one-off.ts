@@ -6,7 +6,7 @@ import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { press } from '../../../ui/button.ts'
-import { dayAndMonth, weekdays } from '../../../ui/dates.ts'
+import { slashedDay, weekdays } from '../../../ui/dates.ts'
 import { update } from '../../../ui/draw.ts'
 import { bindChange, bindInput, numberField, selectField, timeField } from '../../../ui/field.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -41,7 +41,7 @@ export async function openAddClass(day: string): Promise<void> {
     coach: panel.coachEmail,
     seats: 8,
   }
-  const title = `➕ שיעור חד-פעמי · ${weekdays[atNoon(day).getDay()]} ${dayAndMonth(day)}`
+  const title = `➕ שיעור חד-פעמי · ${weekdays[atNoon(day).getDay()]} ${slashedDay(day)}`
   const sheet = openSheet({ title }, () => view(form, types, () => sheet.close()))
   await sheet.closed
   await openWeek()
