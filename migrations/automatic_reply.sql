@@ -153,9 +153,11 @@ $$;
  *   late      asked more than an hour ago, or the bought hours have ended: left to the coach
  *   over      see private.is_over. The worker still looks for cries for help
  *   answered  by the coach. The question is done; the others are held until store_reply, leave_reply or release_reply
+ * `is_told`: the coach was alarmed already, because the AI couldn't answer.
  */
-create or replace function claim_replies(p_dangerous bigint[] default '{}')
-returns table (id bigint, coach_email text, client_email text, message_text text, state text)
+drop function if exists claim_replies(bigint[]);
+create function claim_replies(p_dangerous bigint[] default '{}')
+returns table (id bigint, coach_email text, client_email text, message_text text, state text, is_told boolean)
 language sql security definer set search_path = public, pg_temp as $$
   with due as (
     select item.id, case
@@ -173,7 +175,7 @@ language sql security definer set search_path = public, pg_temp as $$
     claimed_at = now(), processing = state <> 'answered', skipped = item.skipped or state = 'answered',
     processed_at = case state when 'answered' then now() end
   from due where item.id = due.id
-  returning item.id, item.coach_email, item.client_email, item.message_text, state
+  returning item.id, item.coach_email, item.client_email, item.message_text, state, told_at is not null
 $$;
 
 /* Tells in the bell that a trainee's question needs a person's answer, and returns who was told: the trainee's coach, or

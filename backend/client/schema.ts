@@ -1537,6 +1537,7 @@ export interface Procedures {
       client_email: string | null
       message_text: string | null
       state: string | null
+      is_told: boolean | null
     }[]
   }
   client_debts: {

@@ -14,15 +14,14 @@ import { readExercises, readTrainee, requestFor } from './context.ts'
 import { holdsFile } from './conversation.ts'
 import { asksWhoWrites, EMERGENCY_NUMBERS, escalationReply, LEFT_TO_COACH } from './escalation.ts'
 
+/** See `claim_replies`. */
 interface Item {
   id: number
   coach_email: string
   client_email: string
   message_text: string
-  /** See `claim_replies`. */
   state: string
-  /** The coach was alarmed already, because the AI couldn't answer. */
-  isTold: boolean
+  is_told: boolean
 }
 type ReadLibrary = () => ReturnType<typeof readExercises>
 
@@ -34,10 +33,7 @@ const TOKEN_MARKUP = 115
 export default {
   admits: 'scheduler',
   async answer(call) {
-    const waiting = await call.sb
-      .from('autopilot_queue')
-      .select('id,message_text,told_at')
-      .isNull('processed_at')
+    const waiting = await call.sb.from('autopilot_queue').select('id,message_text').isNull('processed_at')
     // Cries for help are answered at once, even while the trainee goes on writing.
     const dangerous = (waiting.data ?? []).filter(
       ({ message_text }) => alarmIn(message_text ?? '') === 'danger',
@@ -52,11 +48,8 @@ export default {
     if (!claimed.length) return 'ok — nothing to process'
     const readLibrary = onFirstUse(() => readExercises(call.sb))
     // Items that the coach has answered come back already done.
-    const open = claimed.filter(({ state }) => state !== 'answered')
-    const told = new Set(waiting.data?.flatMap(({ id, told_at }) => (told_at ? id : [])))
-    await Promise.all(
-      open.map((item) => processItem(call, { ...item, isTold: told.has(item.id!) } as Item, readLibrary)),
-    )
+    const open = claimed.filter(({ state }) => state !== 'answered') as Item[]
+    await Promise.all(open.map((item) => processItem(call, item, readLibrary)))
     return `ok — processed ${claimed.length}`
   },
 } satisfies ServerFunction
@@ -109,7 +102,7 @@ async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<
   )
   // The coach answered first, or the trainee is no longer theirs: then somebody else must hear of a cry for help.
   if (log === null) return leave(call, item, notice === 'urgent_question' ? notice : null)
-  const isAlarm = notice === 'urgent_question' && !item.isTold
+  const isAlarm = notice === 'urgent_question' && !item.is_told
   if (await sendPush(call, item.coach_email, item, isAlarm, text))
     await call.sb.from('autopilot_logs').update({ whatsapp_sent: true }).eq('id', log)
 }
