@@ -110,6 +110,9 @@ test('a price that is given on request comes with the payment, and brings the pr
     await owner.getByRole('dialog').getByRole('textbox').fill(price)
     await owner.getByRole('dialog').getByRole('button', { name: 'אישור' }).click()
   }
+  await pay('')
+  await expect(owner.getByRole('dialog')).toContainText('צריך למלא')
+  await owner.getByRole('dialog').getByRole('button', { name: 'ביטול' }).click()
   await pay('13500') // a zero too many
   await expect(order).toContainText('13,500 ₪')
   await owner.locator('.toasts').getByRole('button', { name: 'בטל' }).click()

@@ -59,14 +59,17 @@ export const choose = <Value>(
 export const mayDrop = (what: string): Promise<boolean> =>
   ask(`${what}\nלסגור בלי לשמור?`, { yes: 'סגור', no: 'הישאר', danger: true })
 
-/** Asks for a number. Null if the user cancels or leaves the field empty. */
+/** Asks for a number. Null if the user cancels or, unless `required` is set, leaves the field empty. */
 export function askNumber(
   text: string,
   { yes, no, value, ...field }: Partial<NumberField> & Buttons = {},
 ): Promise<number | null> {
   let typed = value ?? null
   const { min = -Infinity, max = Infinity } = field
-  const check = () => (typed !== null && (typed < min || typed > max) ? rangeText(min, max) : null)
+  const check = () => {
+    if (typed === null) return field.required ? 'צריך למלא' : null
+    return typed < min || typed > max ? rangeText(min, max) : null
+  }
   return form<number>(
     text,
     { yes, no },

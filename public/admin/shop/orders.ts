@@ -182,10 +182,8 @@ function contacts({ tg_username, customer_phone }: Order, name: string | null): 
 /** Returns the price of an order that is paid. Asks for one that was given on request; undefined if the owner cancels. */
 async function agreedPrice({ is_price_asked, product_name, product_price }: Order) {
   if (!is_price_asked) return product_price
-  const value = product_price
-  return (
-    (await askNumber(`מה המחיר של ${product_name}?`, { value, money: true, min: 1, unit: '₪' })) ?? undefined
-  )
+  const field = { value: product_price, required: true, money: true, min: 1, unit: '₪' }
+  return (await askNumber(`מה המחיר של ${product_name}?`, field)) ?? undefined
 }
 
 /**
