@@ -4,62 +4,18 @@
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
 import type { Day } from '../../../domain/training/plan.ts'
 import { answeredRecords, withUnreadSets } from '../../../domain/training/plan-answer.ts'
-import {
-  buildExerciseList,
-  buildPlanPrompt,
-  PLAN_TOKENS,
-  templateSection,
-} from '../../../domain/training/plan-prompt.ts'
-import {
-  allowedIn,
-  readUnderstoodPlan,
-  understoodPlanWords,
-  withoutForbidden,
-} from '../../../domain/training/plan-understood.ts'
-import { type Attachment, withFiles } from '../../shared/ai/attachments.ts'
+import { PLAN_TOKENS } from '../../../domain/training/plan-prompt.ts'
+import { contentOf, type Question, readPlan } from '../../shared/plan-builder/answer.ts'
 import { buildList } from '../ask-for-list.ts'
 import { newConsoleExercise, toEditorDays } from './stored-days.ts'
 
-interface Question {
-  /** The trainee's email. */
-  about: string
-  request: string
-  pickerLine: string
-  /** The default week. The AI follows it unless the request describes another one. */
-  template: string
-  /** The trainee's injuries, from `injuryLines`. What they have declared is added to each request (ask-ai.ts). */
-  health: string
-  files: readonly Attachment[]
-}
-
-interface AnsweredPlan {
-  days: Day[]
-  /** Names of the exercises that were removed because the request forbids them. */
-  removed: string[]
-  /** Names of the exercises whose sets can't be read. They have the default ones. */
-  unread: string[]
-  /** Line that says what the AI has understood of the request. */
-  understood: string
-}
-
-export async function buildPlan(
-  { about, request, pickerLine, template, health, files }: Question,
-  names: readonly LibraryExercise[],
-): Promise<AnsweredPlan> {
-  const prompt = buildPlanPrompt({
-    prompt: request,
-    pickerLine,
-    templateSection: template && templateSection(template),
-    exerciseList: buildExerciseList(files.length ? names : allowedIn(names, request), request),
-    hasFile: files.length > 0,
-    health,
-  })
-  const answer = await buildList(about, withFiles(prompt, files), 'תוכנית ריקה', PLAN_TOKENS)
-  const asked = { request, isForPowerlifting: false, hasTemplate: !!template, hasFile: files.length > 0 }
-  const { understood, days } = readUnderstoodPlan(answer, asked)
-  const kept = withoutForbidden(daysOf(days, request), understood.avoid, names)
-  if (!kept.days.length) throw new Error('תוכנית ריקה')
-  return { ...kept, unread: withUnreadSets(days), understood: understoodPlanWords(understood) }
+export async function buildPlan(question: Question, names: readonly LibraryExercise[]) {
+  const content = contentOf(question, names)
+  const answer = await buildList(question.about, content, 'תוכנית ריקה', PLAN_TOKENS)
+  return readPlan(answer, question, names, (days) => ({
+    days: daysOf(days, question.request),
+    unread: withUnreadSets(days),
+  }))
 }
 
 /**

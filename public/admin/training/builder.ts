@@ -65,6 +65,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
     files,
     pickerLine: planPickerLine(workouts, focus, traineeRow.of(card) ?? undefined),
     template: defaultTemplate(),
+    isForPowerlifting: false,
     health: injuryLines(traineeRow.of(card)?.injuries),
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {

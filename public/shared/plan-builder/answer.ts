@@ -1,6 +1,7 @@
 /** Has the AI build a training plan from a written request. Import it only when a build starts: the prompt is large. */
 import { parseAiJson } from '../../../domain/read-json.ts'
 import type { LibraryExercise } from '../../../domain/training/exercise-library.ts'
+import type { Day } from '../../../domain/training/plan.ts'
 import { type AnsweredPlan, readPlanAnswer } from '../../../domain/training/plan-answer.ts'
 import {
   buildExerciseList,
@@ -17,7 +18,7 @@ import {
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
-interface Question {
+export interface Question {
   /** The trainee's email. */
   about: string
   request: string
@@ -31,19 +32,24 @@ interface Question {
   files: readonly Attachment[]
 }
 
-export interface BuiltPlan extends AnsweredPlan {
-  /** Line that says what the AI has understood of the request. */
-  understood: string
-  /** Names of the exercises that were removed because the request forbids them. */
-  removed: string[]
+type Library = readonly LibraryExercise[]
+
+export interface BuiltPlan extends AnsweredPlan, Kept {
   /** The end of the plan is missing, because the answer became too long. */
   isCut: boolean
 }
 
-export async function buildPlan(
-  { about, request, pickerLine, template, isForPowerlifting, health, files }: Question,
-  library: readonly LibraryExercise[],
-): Promise<BuiltPlan> {
+export async function buildPlan(question: Question, library: Library): Promise<BuiltPlan> {
+  const content = contentOf(question, library)
+  const messages = [{ role: 'user' as const, content }]
+  const answer = await askAi({ about: question.about, max_tokens: PLAN_TOKENS, messages })
+  const { list, isCut } = parseAiJson(answer, 'תוכנית אימון')
+  return { ...readPlan(list, question, library, (days) => readPlanAnswer(days, library)), isCut }
+}
+
+/** Returns the content of the message to the AI. */
+export function contentOf(question: Question, library: Library): string | object[] {
+  const { request, pickerLine, template, isForPowerlifting, health, files } = question
   const prompt = buildPlanPrompt({
     prompt: request,
     pickerLine,
@@ -53,13 +59,28 @@ export async function buildPlan(
     isForPowerlifting,
     health,
   })
-  const content = withFiles(prompt, files)
-  const answer = await askAi({ about, max_tokens: PLAN_TOKENS, messages: [{ role: 'user', content }] })
-  const { list, isCut } = parseAiJson(answer, 'תוכנית אימון')
+  return withFiles(prompt, files)
+}
+
+interface Kept {
+  days: Day[]
+  /** Names of the exercises that were removed because the request forbids them. */
+  removed: string[]
+  /** Line that says what the AI has understood of the request. */
+  understood: string
+}
+
+/** Reads an answer, without what the request forbids. `read` converts the answered days. Throws if none are left. */
+export function readPlan<Plan extends { days: Day[] }>(
+  answer: readonly unknown[],
+  { request, isForPowerlifting, template, files }: Question,
+  library: Library,
+  read: (days: readonly unknown[]) => Plan,
+): Plan & Kept {
   const asked = { request, isForPowerlifting, hasTemplate: !!template, hasFile: files.length > 0 }
-  const { understood, days: answered } = readUnderstoodPlan(list, asked)
-  const plan = readPlanAnswer(answered, library)
+  const { understood, days: answered } = readUnderstoodPlan(answer, asked)
+  const plan = read(answered)
   const { days, removed } = withoutForbidden(plan.days, understood.avoid, library)
   if (!days.length) throw new Error('תוכנית ריקה')
-  return { ...plan, days, removed, isCut, understood: understoodPlanWords(understood) }
+  return { ...plan, days, removed, understood: understoodPlanWords(understood) }
 }
