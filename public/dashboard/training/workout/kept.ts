@@ -14,33 +14,38 @@ const activeKey = (): string => keyOfTrainee('ql_active_workout')
 const finishedKey = (): string => keyOfTrainee('ql_finished_workouts')
 
 const stored = (key: string): string | null => (key ? remembered(key) : null)
+const textOf = (value: unknown): string | null => (value ? JSON.stringify(value) : null)
 const store = (key: string, value: unknown): void => {
-  if (key) remember(key, value ? JSON.stringify(value) : null)
+  if (key) remember(key, textOf(value))
 }
 
 /**
  * Keeps a workout. A finished one moves to the list of finished workouts, so that the next one can start. Returns false
- * if the device has no room for it.
+ * if the device has no room for it. It then still has the version before, if there was one.
  */
 export function keep(workout: WorkoutSession): boolean {
-  const finished = finishedWorkouts().filter(({ startTime }) => startTime !== workout.startTime)
-  if (workout.endedAt) {
-    const wasActive = getSavedWorkout()?.startTime === workout.startTime
-    const isMoved = () => {
-      store(finishedKey(), [...finished, workout])
-      return finishedWorkouts().some(({ startTime }) => startTime === workout.startTime)
-    }
-    // Moved before it is removed, because another tab would take a missing workout for a cancelled one. A full storage
-    // may have no room for both.
-    const hadRoom = isMoved()
-    if (wasActive) clearActiveWorkout()
-    if (!hadRoom && !isMoved() && wasActive) store(activeKey(), workout)
-  } else {
-    store(activeKey(), workout)
-    store(finishedKey(), finished.length && finished)
+  const others = finishedWorkouts().filter(({ startTime }) => startTime !== workout.startTime)
+  if (!workout.endedAt) return storeAll([activeKey(), workout], [finishedKey(), others.length && others])
+  const list = [finishedKey(), [...others, workout]] as const
+  const isActive = getSavedWorkout()?.startTime === workout.startTime
+  return isActive ? storeAll(list, [activeKey(), null]) : storeAll(list)
+}
+
+/**
+ * Stores all values, or leaves them as they were if there is no room. Name first where a workout moves to: another tab
+ * would take a missing one for a cancelled one.
+ */
+function storeAll(...values: (readonly [key: string, value: unknown])[]): boolean {
+  const before = values.map(([key]) => stored(key))
+  const isStored = () => {
+    for (const [key, value] of values) store(key, value)
+    return values.every(([key, value]) => key && stored(key) === textOf(value))
   }
-  // Without room, an older version may still be there.
-  return JSON.stringify(keptOf(workout)) === JSON.stringify(workout)
+  // At the second try, what was removed by the first has made room.
+  if (isStored() || isStored()) return true
+  for (const [index, [key]] of values.entries())
+    if (key && stored(key) !== before[index]) remember(key, before[index]!)
+  return false
 }
 
 export const clearActiveWorkout = (): void => store(activeKey(), null)
@@ -62,12 +67,8 @@ export function getSavedWorkout(): WorkoutSession | null {
   return workout?.exercises?.length ? workout : null
 }
 
-/** Returns the finished workouts that the device keeps. Without room for a second one, the last is still the active one. */
-export function finishedWorkouts(): readonly WorkoutSession[] {
-  const moved = finished(stored(finishedKey())) ?? []
-  const last = getSavedWorkout()
-  return last?.endedAt ? [...moved.filter(({ startTime }) => startTime !== last.startTime), last] : moved
-}
+/** Returns the finished workouts that the device keeps, in the order in which they ended. */
+export const finishedWorkouts = (): readonly WorkoutSession[] => finished(stored(finishedKey())) ?? []
 
 /** Returns the device's version of a workout, or undefined when it was sent or cancelled. */
 export const keptOf = ({ startTime }: WorkoutSession): WorkoutSession | undefined =>
