@@ -2,8 +2,9 @@
  * Stores a questionnaire from the public site. It then waits for somebody to check the payment. The attached files and
  * the mail to the owner are extras: if they fail, the answer says so, and the questionnaire is still stored.
  */
-import { storedAddress } from '../../domain/address.ts'
+import { isAddress, storedAddress } from '../../domain/address.ts'
 import { recordIn, textOf } from '../../domain/json.ts'
+import { isWholeNumber } from '../../domain/phone.ts'
 import { fileStamp } from '../../domain/storage-folder.ts'
 import { type Call, dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
 import { pdfIn, pictureIn } from './file.ts'
@@ -33,6 +34,9 @@ export default {
       proof: '',
       pdf: '',
     }
+    // People who have paid must get through. But with a mistyped number and no mail address, nobody could reach them.
+    if (form.phone && !isWholeNumber(form.phone) && !isAddress(form.email))
+      throw new FunctionError(400, 'מספר טלפון לא תקין')
     const { id } = await dataOf(
       sb
         .from('intake_forms')

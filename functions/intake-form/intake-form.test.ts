@@ -111,6 +111,13 @@ test('if one mail service refuses, tries the other and reports the first failure
   })
 })
 
+test('a mistyped phone number is refused only if there is no mail address', async () => {
+  const mistyped = { full_name: 'שחר', phone: '052-555 040' }
+  expect(await send(mistyped)).toEqual({ status: 400, body: { error: 'מספר טלפון לא תקין' } })
+  expect((await send({ ...mistyped, email: 'shahar@example.test' })).status).toBe(200)
+  expect((await send({ ...mistyped, phone: ' ' })).status).toBe(200)
+})
+
 test('refuses a missing name, endless answers, invalid JSON and anything but POST, and stores nothing', async () => {
   const count = async () => (await db.sql`select count(*)::int as n from intake_forms`)[0]!.n
   const before = await count()
