@@ -87,8 +87,8 @@ test('a late answer never shows under the dates of another week', async ({ panel
   await begin(sql)
   await addClass(sql, at(-7, '12:00'), { people: ['noam@example.test'] })
   const weekdays = [0, 3, 6]
-  for (const weekday of weekdays) await addWeeklyClass(sql, weekday, '12:30')
-  // Days that are over get no class from the template.
+  for (const weekday of weekdays) await addWeeklyClass(sql, weekday, '23:59')
+  // The template creates no class that has begun.
   const inThisWeek = 1 + weekdays.filter((weekday) => addDays(weekStartOf(), weekday) >= studioDay()).length
   const page = await panelOf('studio-owner')
   const answer = page.waitForResponse(/studio_bookings\/select/)
@@ -210,12 +210,12 @@ test('the owner adds a class type and a weekly class, and deleting a class names
   await page.getByRole('button', { name: '🔁 תבנית שבועית' }).click()
   await window.getByLabel('סוג שיעור').selectOption('יוגה')
   await window.getByLabel('יום', { exact: true }).selectOption('שבת')
-  await window.getByLabel('שעה').fill('20:15')
+  await window.getByLabel('שעה').fill('23:59') // still to come, or the template wouldn't create it
   await window.getByRole('button', { name: '+ הוסף לתבנית' }).click()
   await notice(page, 'נוסף לתבנית ✓')
   await window.getByRole('button', { name: 'סגור' }).click()
   const yoga = slots(page).filter({ hasText: 'יוגה' })
-  await expect(yoga).toHaveText(/20:15/)
+  await expect(yoga).toHaveText(/23:59/)
 
   // Somebody books the class while it is open, and must be named before it is deleted.
   await yoga.click()

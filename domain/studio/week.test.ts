@@ -67,10 +67,10 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
     types: [type],
     coaches: ['lee@example.test', 'omer@example.test'],
   }
-  const sunday = '2026-03-22T20:00Z'
+  const saturday = '2026-03-21T20:00Z'
 
   test('the template creates the same classes in every time zone, and each only once', () => {
-    const made = there(() => missingClasses('2026-03-22', template, [], sunday))
+    const made = there(() => missingClasses('2026-03-22', template, [], saturday))
     expect(made.map(({ slot_start }) => slot_start)).toEqual([
       '2026-03-22T04:00:00.000Z',
       '2026-03-27T15:30:00.000Z', // daylight saving began that night
@@ -86,25 +86,28 @@ describe.each(['Asia/Jerusalem', 'America/New_York', 'Pacific/Auckland'])('in a 
       title: 'יוגה',
     })
     expect(made[1]!.coach_email).toBe('omer@example.test')
-    const [withoutCoach] = there(() => missingClasses('2026-03-22', { ...template, coaches: [] }, [], sunday))
+    const [withoutCoach] = there(() =>
+      missingClasses('2026-03-22', { ...template, coaches: [] }, [], saturday),
+    )
     expect(withoutCoach!.coach_email).toBeNull()
-    expect(there(() => missingClasses('2026-03-22', template, made, sunday))).toEqual([])
+    expect(there(() => missingClasses('2026-03-22', template, made, saturday))).toEqual([])
     // A class moved to another time of the same day still counts as that day's. One without a template row doesn't.
     const others = [
       { recurring_id: 1, slot_start: '2026-03-22T20:00:00Z' },
       { recurring_id: null, slot_start: '2026-03-27T15:30:00Z' },
     ]
-    const left = there(() => missingClasses('2026-03-22', template, others, sunday))
+    const left = there(() => missingClasses('2026-03-22', template, others, saturday))
     expect(left.map(recurringSlotKey)).toEqual(['2|2026-03-27', '3|2026-03-28'])
   })
 
   test.each([
     ['2026-03-21T12:00Z', ['1|2026-03-22', '2|2026-03-27', '3|2026-03-28']],
-    ['2026-03-22T21:59Z', ['1|2026-03-22', '2|2026-03-27', '3|2026-03-28']],
-    ['2026-03-22T22:01Z', ['2|2026-03-27', '3|2026-03-28']],
-    ['2026-03-28T20:59Z', ['3|2026-03-28']], // in summer time, the day ends an hour earlier
+    ['2026-03-22T03:59Z', ['1|2026-03-22', '2|2026-03-27', '3|2026-03-28']],
+    ['2026-03-22T04:00Z', ['2|2026-03-27', '3|2026-03-28']], // its class of 06:00 begins
+    ['2026-03-27T15:29Z', ['2|2026-03-27', '3|2026-03-28']], // 18:29 in summer time, which began that night
+    ['2026-03-27T15:31Z', ['3|2026-03-28']],
     ['2026-03-28T21:01Z', []],
-  ])('opened at %s, the template fills in no day that is over', (now, keys) => {
+  ])('opened at %s, the template creates no class that has begun', (now, keys) => {
     expect(there(() => missingClasses('2026-03-22', template, [], now)).map(recurringSlotKey)).toEqual(keys)
   })
 

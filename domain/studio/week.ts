@@ -113,8 +113,8 @@ export interface Template {
 
 /**
  * Returns the template's classes that are missing from a week, ready to be stored. `present` must include hidden and
- * deleted classes, so that they aren't created again. Days that are over get none: nobody taught them, but they would
- * count as hours of work.
+ * deleted classes, so that they aren't created again. Classes that would have begun already are left out: nobody could
+ * book them or knew that they had to teach them, but they would count as hours of work.
  */
 export function missingClasses(
   sunday: string,
@@ -123,9 +123,7 @@ export function missingClasses(
   now: Moment = new Date(),
 ) {
   const keys = new Set(present.filter(({ recurring_id }) => recurring_id).map(recurringSlotKey))
-  const today = studioDay(now)
   return rows
-    .filter(({ weekday }) => addDays(sunday, weekday) >= today)
     .map((row) => {
       const type = types.find(({ id }) => id === row.class_type_id)
       const start = studioMoment(addDays(sunday, row.weekday), row.start_time || '08:00')
@@ -141,7 +139,7 @@ export function missingClasses(
         title: type?.name ?? null,
       }
     })
-    .filter((row) => !keys.has(recurringSlotKey(row)))
+    .filter((row) => Date.parse(row.slot_start) > new Date(now).getTime() && !keys.has(recurringSlotKey(row)))
 }
 
 export const endOf = (start: Date, minutes: number | null | undefined): string =>
