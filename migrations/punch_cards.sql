@@ -52,7 +52,7 @@ grant execute on function correct_sessions(text, int, int) to signed_in;
 -- Every hour, the server charges the cards for the bookings of the next 24 hours.
 
 /* Returns the bookings to charge, also those of classes that began less than three hours ago. Trainees who were moved up
-   within the last day before a class pay only once it has begun. */
+   shortly before pay only once the class has begun. */
 create or replace function due_punches() returns setof bigint
 language sql stable security definer set search_path = public, pg_temp as $$
   select b.id from studio_slots s join studio_bookings b on b.slot_id = s.id

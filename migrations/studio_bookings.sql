@@ -18,8 +18,8 @@ create table if not exists studio_bookings (
   cancelled_at timestamptz,
   -- Set while a trainee who was moved up from the waiting list hasn't been notified.
   moved_up     boolean not null default false,
-  -- Moved up when cancelling already cost a session. So it is charged only once the class begins: until then, the trainee, who
-  -- may have been asleep, cancels for free.
+  -- Moved up shortly before the class would be charged, or later. So it is charged only once the class begins: until then, the
+  -- trainee, who may have been asleep, cancels for free.
   pays_at_start boolean not null default false
 );
 create index if not exists idx_bookings_owner on studio_bookings (owner_email, slot_id);
@@ -158,6 +158,14 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
     to_char(class.slot_start, 'FMDD.FMMM, HH24:MI'))
 $$;
 
+/* Returns whether a trainee who gets a place at `p_at` would have less than twelve hours to cancel it for free, because cards are
+   charged 24 hours before a class. Twelve hours always include some when people are awake. For a Sunday's class, Saturday
+   doesn't count: many don't use their phone then. */
+create or replace function private.is_short_notice(p_start timestamptz, p_at timestamptz) returns boolean
+language sql stable set timezone = 'Asia/Jerusalem' as $$
+  select p_start < p_at + interval '36 hours' + case extract(dow from p_start) when 0 then interval '24 hours' else '0' end
+$$;
+
 /* Gives free places to the people on the waiting list, first come, first served. Skips those who are frozen or have no
    session left, but they keep their position. */
 create or replace procedure private.fn_studio_promote_waitlist(p_class bigint)
@@ -182,14 +190,15 @@ begin
     continue when not found; -- they have just left the list, or have a place
 
     is_paid := private.is_paid(class.id, waiting);
-    is_late := not is_paid and class.slot_start < now() + interval '24 hours';
+    is_late := not is_paid and private.is_short_notice(class.slot_start, now());
     insert into studio_bookings (slot_id, owner_email, client_email, punched, moved_up, pays_at_start)
     values (class.id, class.owner_email, waiting, is_paid, true, is_late);
     -- Sent in the trainee's chat with their own coach, because that is the only one they see.
     insert into messages (coach_email, client_email, sender_email, is_automatic, content)
     select coach, waiting, coach, true, concat_ws(E'\n',
       '🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪', private.class_and_time(class),
-      case when is_late then 'לא מגיע? אפשר לבטל באפליקציה עד תחילת השיעור, והאימון יישאר בכרטיסייה.' end)
+      case when not is_paid then format('לא מגיע? אפשר לבטל באפליקציה עד %s השיעור, והאימון יישאר בכרטיסייה.',
+        case when is_late then 'תחילת' else '24 שעות לפני' end) end)
     from (select coalesce(nullif(coach_email, ''), class.owner_email) as coach from clients where email = waiting) own;
   end loop;
 end $$;

@@ -148,7 +148,7 @@ test('a free place goes to whoever has waited longest and can take it; the other
       client_email: third,
       sender_email: otherCoach,
       content: expect.stringMatching(
-        /^🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪\nשיעור · יום \S+, \d+\.\d+, \d\d:\d\d$/,
+        /^🎉 התפנה מקום! שובצת אוטומטית לשיעור מרשימת ההמתנה — נתראה שם 💪\nשיעור · יום \S+, \d+\.\d+, \d\d:\d\d\n/,
       ),
     },
   ])
@@ -163,10 +163,28 @@ test('the message about a free place names the class and its time in Israel', as
   await db.sql`update studio_slots set slot_start = '2099-01-02T22:30Z' where id = ${slot}`
   await cancel(trainee, slot)
   const [message] = await db.sql`select content from messages`
-  expect(message!.content.split('\n')[1]).toBe('יוגה · יום שבת, 3.1, 00:30')
+  expect(message!.content.split('\n').slice(1)).toEqual([
+    'יוגה · יום שבת, 3.1, 00:30',
+    'לא מגיע? אפשר לבטל באפליקציה עד 24 שעות לפני השיעור, והאימון יישאר בכרטיסייה.',
+  ])
 })
 
-test('whoever is moved up within a day of the class pays when it begins, and until then cancels for free', async () => {
+// In 2027, 13 January is a Wednesday.
+test.each([
+  ['a Wednesday’s class, the evening before it is charged at 08:30', '13 08:30', '11 20:31', true],
+  ['a Wednesday’s class, earlier that evening', '13 08:30', '11 20:29', false],
+  ['a Sunday’s class, on Friday before the Sabbath', '17 08:30', '15 16:00', true],
+  ['a Sunday’s class, on Thursday noon', '17 08:30', '14 12:00', false],
+  ['a class at midnight, still Saturday in UTC', '17 00:30', '14 13:00', true],
+  ['a Monday’s class, on Saturday evening', '18 08:30', '16 20:00', false],
+])('moving up into %s (starts %s, at %s): short notice is %s', async (_, start, at, isShort) => {
+  const moment = (text: string) => `2027-01-${text} Asia/Jerusalem`
+  const [row] =
+    await db.sql`select private.is_short_notice(${moment(start)}::text::timestamptz, ${moment(at)}::text::timestamptz) as short`
+  expect(row).toEqual({ short: isShort })
+})
+
+test('whoever is moved up shortly before a class is charged pays when it begins, and until then cancels for free', async () => {
   const punch = () => db.as('server', (sql) => sql`select punch_booking(id) from due_punches() id`)
   const left = async (who: string) =>
     (await db.sql`select sessions_remaining as left from clients where email = ${who}`)[0]!.left
@@ -199,15 +217,16 @@ test('whoever is moved up within a day of the class pays when it begins, and unt
   await punch()
   expect(await left(first)).toBe(9)
 
-  const attended = await movedUp('23 hours')
+  const attended = await movedUp('25 hours')
+  await db.sql`update studio_slots set slot_start = slot_start - interval '2 hours' where id = ${attended}` // a night passes
   await punch()
   expect(await left(first)).toBe(9)
   await db.sql`update studio_slots set slot_start = now() - interval '1 minute' where id = ${attended}`
   await punch()
   expect(await left(first)).toBe(8)
 
-  const early = await movedUp('25 hours')
-  await db.sql`update studio_slots set slot_start = slot_start - interval '2 hours' where id = ${early}`
+  const early = await movedUp('61 hours')
+  await db.sql`update studio_slots set slot_start = slot_start - interval '38 hours' where id = ${early}`
   await punch()
   expect(await left(first)).toBe(7)
 })
