@@ -1,6 +1,6 @@
 /** A trainee logs food during the day, on a connection that comes and goes. */
 import type { Page } from '@playwright/test'
-import { currentDay } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { at, stayOpenOvernight } from './moments.ts'
 import { expect, hang, loseAnswer, notice, retry, test } from './road.ts'
 
@@ -28,6 +28,14 @@ async function chooseLunch(page: Page): Promise<void> {
     .click()
 }
 
+/** Leaves the app as if it had started without a connection: no answer tells it that the device's date is wrong. */
+const hideServerTime = (page: Page) =>
+  page.route(/\/(auth|rest)\//, async (route) => {
+    const response = await route.fetch()
+    const { 'server-time': _, ...headers } = response.headers()
+    await route.fulfill({ response, headers })
+  })
+
 test('the menu works without the food list, and a meal eaten offline is stored later, on the day it was eaten', async ({
   pageOf,
   sql,
@@ -49,6 +57,35 @@ test('the menu works without the food list, and a meal eaten offline is stored l
   await page.context().setOffline(false)
   await page.evaluate(() => dispatchEvent(new Event('online')))
   await expect.poll(lunch).toEqual([{ day, rows: 4 }])
+})
+
+test('a meal marked offline on a device that is days ahead moves to the real day, and can be marked on the later one', async ({
+  pageOf,
+  sql,
+}) => {
+  await sql`delete from food_logs where client_email = ${uri}`
+  const days = () =>
+    sql`select distinct log_date::text as day from food_logs where client_email = ${uri} order by 1`
+  const page = await pageOf('trainee')
+  const ahead = addDays(currentDay(), 3)
+  await page.clock.install({ time: Date.now() + 3 * 86_400_000 })
+  await hideServerTime(page)
+  await openMenu(page)
+  await chooseLunch(page)
+  await page.route(/\/(auth|rest)\//, (route) => route.abort())
+  await eat(page).click()
+  await expect(tile(page, 'צהריים')).toContainText('לא נשמר')
+  await page.unrouteAll()
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  await expect.poll(days).toEqual([{ day: currentDay() }])
+
+  const later = await pageOf('trainee')
+  await later.clock.install({ time: Date.now() + 3 * 86_400_000 })
+  await hideServerTime(later) // so that it takes the later day for today
+  await openMenu(later)
+  await chooseLunch(later)
+  await eat(later).click()
+  await expect.poll(days).toEqual([{ day: currentDay() }, { day: ahead }])
 })
 
 test('the targets are those of the chosen kind of day, also beside the trainee’s own values', async ({

@@ -9,6 +9,7 @@ import { toast } from '../../../ui/toast.ts'
 import { realDay, wrongDate } from '../../real-day.ts'
 import { asTrainee } from '../../state.ts'
 import { allRows, changeRows, type FoodRow, isSameRow, type NewFood, setRows, storedRow } from './rows.ts'
+import { onDay } from './tiles.ts'
 
 /** `later`: without an answer, the page keeps trying. `refused`: the row was removed, and a toast said why. */
 type Outcome = 'stored' | 'later' | 'refused'
@@ -21,10 +22,14 @@ export function addFood(foods: readonly NewFood[]): Promise<Outcome> {
     return Promise.resolve('refused')
   }
   const rows = foods.map((food): FoodRow => ({ entry: newRequestKey(), ...food, state: 'sending' }))
-  // A menu meal that is unmarked and marked again has the same keys.
-  const others = allRows().filter((row) => !rows.some((one) => isSameRow(row, one)))
-  setRows([...others, ...rows])
+  replaceRows([], rows)
   return send(rows)
+}
+
+/** Also replaces rows with the same keys: a menu meal that is unmarked and marked again has those. */
+function replaceRows(before: readonly FoodRow[], now: readonly FoodRow[]): void {
+  const others = allRows().filter((row) => !before.includes(row) && !now.some((one) => isSameRow(row, one)))
+  setRows([...others, ...now])
 }
 
 /** Returns null after two seconds: on a slow connection, the trainee can then type the next food. */
@@ -96,7 +101,10 @@ export async function sendUnsaved(): Promise<unknown> {
   await asTrainee((email) => sb.from('food_logs').select('id').eq('client_email', email).limit(1))
   const moved = allRows().filter((row) => isUnsaved(row) && row.log_date !== realDay(row.log_date))
   if (moved.length) {
-    changeRows(moved, (row) => ({ ...row, log_date: realDay(row.log_date) }))
+    replaceRows(
+      moved,
+      moved.map((row) => onDay(row, realDay(row.log_date))),
+    )
     toast('התאריך במכשיר היה שגוי. מה שרשמת בלי חיבור נשמר בתאריך הנכון.', 'info', { seconds: 8 })
   }
   const meals = new Map<string, FoodRow[]>()

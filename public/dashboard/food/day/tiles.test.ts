@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { offerOf } from '../../../../domain/nutrition/alternatives.ts'
 import { type Meal, type MealItem, newItem } from '../../../../domain/nutrition/menu.ts'
 import type { FoodRow } from './rows.ts'
-import { rowsOfMeal, swapKey, type Tile, tilesIn } from './tiles.ts'
+import { onDay, rowsOfMeal, swapKey, type Tile, tilesIn } from './tiles.ts'
 
 const item = (food: string, quantity: string, calories = 100): MealItem => ({
   ...newItem(),
@@ -47,6 +47,13 @@ test('the logged grams are the weight in the quantity, else its leading number, 
   expect(logged({ swaps })[0]).toEqual(['הודו', 68, 100, 20.5])
   // Replacements apply only to the first option.
   expect(logged({ swaps, picks: new Map([[0, 1]]) })).toEqual([['טונה', 100, 120, 10.1]])
+})
+
+test('foods that move to another day leave the keys of their own day to the same meal there', () => {
+  const logged = eaten(tileOf(meal))
+  const moved = logged.map((row) => onDay(row, '2026-12-22'))
+  expect(moved).toEqual(rowsOfMeal(tileOf(meal), '2026-12-22').map((row) => ({ ...row, state: 'stored' })))
+  expect(onDay({ ...logged[0]!, entry: 'typed' }, '2026-12-22').entry).toBe('typed')
 })
 
 test('a meal counts as eaten when a row has exactly its name, and is marked as unsaved until that row is stored', () => {

@@ -171,16 +171,27 @@ const isRowOf = ({ food, calories }: MealItem, row: FoodRow): boolean =>
 const leadingNumber = (quantity: string): number =>
   Number.parseFloat(/^\s*(\d+(\.\d+)?)/.exec(quantity)?.[1] ?? '0')
 
+/** The key of an item in an eaten meal. Two devices that mark the same meal store the same rows. */
+const entryOf = (log_date: string, itemIndex: number, meal_type: string): string =>
+  requestKeyFor(`${log_date} ${itemIndex} ${meal_type.slice(PLAN_PREFIX.length)}`)
+
 /**
- * Returns the rows to log for an eaten meal, one for each item with a name. Their keys are derived from the content, so
- * two devices that mark the same meal store the same rows.
+ * Moves a logged food to another day. An item of a menu meal gets its key for that day: with the old one, the same meal
+ * couldn't be marked on the day that it came from.
  */
+export function onDay(row: FoodRow, log_date: string): FoodRow {
+  const isItem = (_: unknown, index: number) => entryOf(row.log_date, index, row.meal_type) === row.entry
+  const itemIndex = Array.from({ length: 100 }).findIndex(isItem)
+  return { ...row, log_date, ...(itemIndex >= 0 && { entry: entryOf(log_date, itemIndex, row.meal_type) }) }
+}
+
+/** Returns the rows to log for an eaten meal, one for each item with a name. */
 export const rowsOfMeal = ({ meal, items }: Tile, log_date: string): NewFood[] =>
   items
     .map(({ item, swap }, itemIndex) => ({
-      entry: requestKeyFor(`${log_date} ${itemIndex} ${meal.meal}`),
+      entry: entryOf(log_date, itemIndex, typeOf(meal)),
       log_date,
-      meal_type: PLAN_PREFIX + meal.meal,
+      meal_type: typeOf(meal),
       food_name: swap?.name ?? item.food,
       grams: swap?.grams ?? (gramsNamed(item.quantity) || leadingNumber(item.quantity) || 100),
       ...valuesIn(swap ?? item, 100), // all of it: this only rounds
