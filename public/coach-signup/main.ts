@@ -70,8 +70,8 @@ async function sendLink(): Promise<void> {
 function person(): TemplateResult {
   return html`
     <form class="stack" novalidate @submit=${press(signUp)}>
-      <p class="row">
-        <span class="grow quiet">✓ <bdi dir="ltr">${page.me}</bdi></span>
+      <p class="row wrap">
+        <span class="quiet">✓ <bdi dir="ltr">${page.me}</bdi></span>
         <button type="button" class="button bare small" @click=${() => show({ step: 'address' })}>כתובת אחרת</button>
       </p>
       ${textField({ label: 'שם מלא / שם עסק', autocomplete: 'name', maxLength: 60, ...bindInput(page, 'name', show) })}
