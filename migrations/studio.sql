@@ -145,6 +145,7 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   update studio_coach_bookings set status = 'rejected', gave_way = true
   where slot_id = new.slot_id and id <> new.id and status <> 'rejected';
+  update studio_coach_bookings set gave_way = false where id = new.id and gave_way;
   return null;
 end $$;
 

@@ -129,6 +129,10 @@ test('when an approved coach withdraws, the studio’s owner is told and the oth
   expect(await states()).toMatchObject({ [studioCoach]: 'approved', [other]: 'rejected' })
   await decide(studioCoach, 'rejected')
   expect(await states()).toEqual({ [studioCoach]: 'rejected', [other]: 'pending', [declined]: 'rejected' })
+  await decide(studioCoach, 'approved')
+  await decide(other, 'approved')
+  await decide(other, 'rejected')
+  expect(await states()).toEqual({ [studioCoach]: 'pending', [other]: 'rejected', [declined]: 'rejected' })
   await withdraw()
   expect(await notices()).toHaveLength(1)
   await db.sql`truncate studio_coach_bookings, coach_notifications`
