@@ -21,8 +21,8 @@ test('a meeting is scheduled with a lost answer, moved, and cancelled from two t
   const mend = await loseAnswer(panel, 'rest/v1/transaction')
   await section.getByRole('button', { name: 'קבע פגישה' }).click()
   await notice(panel, 'שמירה נכשלה')
+  const goOn = await hang(panel, 'rest/v1/transaction') // first: the page asks again by itself
   mend()
-  const goOn = await hang(panel, 'rest/v1/transaction')
   await section.getByRole('button', { name: 'נסה שוב' }).click()
   await expect(section.getByRole('button', { name: '⏳ שומר...' })).toBeVisible()
   goOn()
