@@ -149,8 +149,8 @@ test('a menu that could not be saved waits on its card, and is refunded if the c
   await openTrainee(panel, 'דנה לוי')
   const writes = '**/rpc/save_menu'
   await panel.route(writes, (route) => route.abort())
-  await askFor(panel, 'חיטוב')
-  await expect(status(panel)).toContainText('עוד לא נשמר: לחץ "שמור תפריט"')
+  await askFor(panel, 'חיטוב, בלי לחם')
+  await expect(status(panel)).toHaveText(/מחוץ לתפריט: לחם\nעוד לא נשמר: לחץ "שמור תפריט"$/)
   await panel.unroute(writes)
   await menu(panel).getByRole('button', { name: 'שמור תפריט' }).click()
   await notice(panel, 'תפריט נשמר ✓')

@@ -264,8 +264,8 @@ test('before a deputy is removed, the senior coach reads which meetings and shar
   await panel.getByRole('button', { name: `פעולות: ${deputy}` }).click()
   await panel.getByRole('menuitem', { name: 'הסר' }).click()
   const question = panel.getByRole('dialog').last()
-  await expect(question).toContainText('📅 אורי כהן · מחר · 18:00')
-  await expect(question).toContainText('🤝 אורי כהן · 30%')
+  await expect(question).toContainText('📅 \u2068אורי כהן\u2069 · מחר · 18:00')
+  await expect(question).toContainText('🤝 \u2068אורי כהן\u2069 · 30%')
   await press(question, 'הסר והשאר לו את החלק')
   await notice(panel, 'הוסר')
 

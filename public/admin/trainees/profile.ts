@@ -14,6 +14,7 @@ import {
   identityFields,
   macroFields,
   periodFields,
+  periodNotes,
   renewButton,
 } from '../../shared/profile/fields.ts'
 import type { ProfileForm } from '../../shared/profile/form.ts'
@@ -69,6 +70,7 @@ const period = (card: Card, form: ProfileForm) => html`
     ${periodFields(form, { prices: readPrices(coachSide.of(card)?.coach?.plan_prices) })}
   </div>
   <p class="price-note quiet">ריק = המחיר הרגיל של המאמן. סכום כאן גובר.</p>
+  ${periodNotes(form)}
   ${autoRenewField(form)}
   <div>${renewButton(form)}</div>`
 

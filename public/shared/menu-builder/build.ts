@@ -15,16 +15,16 @@ import { adviceOnRequest, goalForBuild } from '../menu-editor/goal.ts'
 import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
 import type { BuiltMenu } from './answer.ts'
 
-/** Ends the message about a new menu until that is saved. */
-const WAITS = ' — עוד לא נשמר: לחץ "שמור תפריט"'
+/** Ends the message about a new menu until that is saved. A line of its own, because the one before may name foods. */
+const WAITS = '\nעוד לא נשמר: לחץ "שמור תפריט"'
 
 /** Returns the form's message. Once the new menu is saved, it no longer asks for that. */
 export const messageOf = (
-  { message }: Pick<AiRequestBox, 'message'>,
+  { message, warning }: Pick<AiRequestBox, 'message' | 'warning'>,
   menu: EditedMenu,
 ): StatusMessage | null =>
   message?.text.endsWith(WAITS) && !isUnsaved(menu)
-    ? { text: message.text.slice(0, -WAITS.length), kind: 'ok' }
+    ? { text: message.text.slice(0, -WAITS.length), kind: warning ? 'warn' : 'ok' }
     : message
 
 /** The request form. Each opening of a trainee's card has its own. */

@@ -86,13 +86,20 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       whole: true,
       placeholder: listPrice === null ? 'לפי המחירון' : `${Math.round(listPrice)} — מחירון`,
       ...field(form, 'subscription_price'),
-    })}
+    })}`
+}
+
+/** Tells if the dates aren't those of a running period. Render it below the price field's hint, not between the two. */
+export function periodNotes(form: ProfileForm): unknown {
+  const { typed } = form
+  const { coaching_start: start, coaching_end: end, plan_type: plan } = typed
+  return html`
     ${
       hasPeriod(typed)
         ? nothing
-        : html`<p class="period-over tone warn">📅 התאריכים האלה מלפני המעבר למאמן הנוכחי. תקופת הליווי תתחיל אחרי שתבחר תחילה וסוג מנוי ותשמור.</p>`
+        : html`<p class="tone warn">📅 התאריכים האלה מלפני המעבר למאמן הנוכחי. תקופת הליווי תתחיל אחרי שתבחר תחילה וסוג מנוי ותשמור.</p>`
     }
-    ${periodOver({ start: typed.coaching_start, end: typed.coaching_end, plan: typed.plan_type }, (running) => takeRunning(form, running))}`
+    ${periodOver({ start, end, plan }, (running) => takeRunning(form, running))}`
 }
 
 export const autoRenewField = (form: ProfileForm): TemplateResult =>

@@ -61,7 +61,7 @@ function claimRow(
   const { amount, category, txn_date, note } = claim
   return html`
     <div class="row wrap">
-      <p class="grow">
+      <p class=${`grow ${note || twin ? 'wide' : ''}`}>
         <b class="num big">${inShekels(amount)}</b><br>
         <small class="quiet">${category ? `${category} · ` : nothing}${date(txn_date)}${note ? html` · <bdi>${note}</bdi>` : nothing}</small>
         ${twin ? html`<br><small class="tone warn">⚠️ ${twinText(twin)}</small>` : nothing}

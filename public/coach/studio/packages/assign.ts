@@ -40,14 +40,14 @@ export async function openAssignPackage(email: string): Promise<void> {
   ])
 }
 
-/** Renders what the person has now. */
+/** Renders what the person has now. Only the dot may end a line: the button leaves little room on a phone. */
 function holdings(email: string): TemplateResult {
   const { sessions_remaining, coaching_end } = personOf(email)
   const balance =
     sessions_remaining === undefined ? '—' : counted(sessions_remaining ?? 0, 'אימון אחד', 'אימונים')
   return html`
-    <p class="row">
-      <span class="grow">כרטיסייה: ${balance} · ליווי עד: ${coaching_end ? date(coaching_end) : '—'}</span>
+    <p class="row quiet">
+      <span class="grow">כרטיסייה: ${balance} · ליווי&nbsp;עד:&nbsp;${coaching_end ? date(coaching_end) : '—'}</span>
       ${isMember(email) ? html`<button class="button" @click=${press(() => correctBalance(email))}>תיקון יתרה</button>` : nothing}
     </p>`
 }

@@ -10,7 +10,7 @@ import { ask, choose } from '../../../ui/ask.ts'
 import { toast } from '../../../ui/toast.ts'
 import { loadDeputyState } from '../../deputies.ts'
 import { readSharesOf } from '../../money.ts'
-import { type Deputy, isDeputyFor, panel, type Trainee, traineeOf } from '../../state.ts'
+import { type Deputy, isDeputyFor, panel, traineeOf } from '../../state.ts'
 import { comingMeetings } from './meetings.ts'
 
 /** How many meetings and shares the question names. */
@@ -19,11 +19,8 @@ const MOST_NAMED = 5
 export async function removeDeputy({ deputy_email }: Deputy): Promise<void> {
   const { data, error } = await whatEnds(deputy_email)
   if (error) return toast(`שגיאה: ${error.message}`, 'err')
-  const meetings = named(data.meetings, (trainee, meeting) => `📅 ${nameOf(trainee)} · ${whenLabel(meeting)}`)
-  const shares = named(
-    data.shares,
-    (trainee, { deputy_pct }) => `🤝 ${nameOf(trainee)} · ${number(deputy_pct)}%`,
-  )
+  const meetings = named(data.meetings, (name, meeting) => `📅 ${name} · ${whenLabel(meeting)}`)
+  const shares = named(data.shares, (name, { deputy_pct }) => `🤝 ${name} · ${number(deputy_pct)}%`)
   const question = [
     `להסיר את ${deputy_email} מרשימת הסגנים?`,
     'הוא יאבד גישה למתאמנים שלך מיד.',
@@ -64,11 +61,12 @@ const whatEnds = (deputy: string) =>
 /** Describes the rows about the coach's own trainees, a line for each. The platform's owner can read others too. */
 function named<Row extends { client_email: string }>(
   rows: readonly Row[],
-  describe: (trainee: Trainee, row: Row) => string,
+  describe: (name: string, row: Row) => string,
 ): string {
   const lines = rows.flatMap((row) => {
     const trainee = traineeOf(row.client_email)
-    return trainee && !isDeputyFor(trainee.email) ? [describe(trainee, row)] : []
+    // The marks keep an address, shown for a trainee without a name, from moving the number behind it to its other side.
+    return trainee && !isDeputyFor(trainee.email) ? [describe(`\u2068${nameOf(trainee)}\u2069`, row)] : []
   })
   const others = lines.length - MOST_NAMED
   return [...lines.slice(0, MOST_NAMED), ...(others > 0 ? [`ועוד ${others}`] : [])].join('\n')

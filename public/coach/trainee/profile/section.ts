@@ -16,6 +16,7 @@ import {
   identityFields,
   macroFields,
   periodFields,
+  periodNotes,
   renewButton,
 } from '../../../shared/profile/fields.ts'
 import { bodyGist, checkinGist, macrosGist } from '../../../shared/profile/gists.ts'
@@ -100,6 +101,7 @@ function period(form: Form): TemplateResult {
           : html`ריק = לפי המחירון. סכום כאן גובר — להנחות חיילים, זוגות או חברים. ${packageSummary(typed)}`
       }
     </p>
+    ${periodNotes(form)}
     ${autoRenewField(form)}
     ${mayChange(card.email) ? renewButton(form) : nothing}`
 }
