@@ -3,7 +3,7 @@
  * "חלב", honey for "טבעוני". Any other word, such as "קוטג'", stands for the foods that it names.
  */
 import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
-import { isSameSpelling } from '../training/exercise-spelling.ts'
+import { areSameWords, spelledWords } from '../training/exercise-spelling.ts'
 import { isFruit, isVegetable } from './food-category.ts'
 import { foodItself, normalFoodName } from './food-names.ts'
 import type { Foods } from './foods.ts'
@@ -22,6 +22,8 @@ interface Group {
   unsure?: string
   /** Words that promise a food without these, such as "vegan". */
   free?: string
+  /** Dishes that hold these foods only in what they are made of, and that. A sandwich is as its bread. */
+  made?: readonly (readonly [dishes: string, of: string])[]
   /** Other groups that belong to this one. */
   all?: readonly string[]
   is?: (name: string) => boolean
@@ -41,6 +43,9 @@ const FLOURS =
 const VEGAN = 'טבעוני*, צמחי, צמחית, צמחיים, צמחיות, צמחוני*, מהצומח, מן הצומח, על בסיס צמחי, vegan'
 const BAKED =
   'עוגה, עוגי*, מאפה, מאפי*, מאפין, מופין, בראוני*, פנקייק*, ופל, ופלי, קרואסון*, בורקס*, רוגלך, סופגני*, מעמול, אוזני המן, פאי, דונאט, בריוש, קרפ, לוטוס'
+const BREADS =
+  'לחם, לחמי, לחמניה, לחמניית, לחמנית, באן, פיתה, לאפה, חלה, בגט, באגט, גבטה, ציאבטה, פוקאצה, פוקצה, בייגל'
+const SANDWICHES = 'כריך, סנדוויץ, טוסט'
 const SNACKS = 'חטיף, חטיפי, שוקולד, גלידה'
 
 const GROUPS: Readonly<Record<string, Group>> = {
@@ -136,14 +141,17 @@ const GROUPS: Readonly<Record<string, Group>> = {
     foods:
       'גלוטן, חיטה, שעורה, שיפון, כוסמין, בורגול, קוסקוס, סולת, פתית, פתיתים, פתיתי אפייה, פריקה, פריקי, גריסים, גריסי פנינה, סובין, סייטן, קמח, פסטה, אורזו, ספגטי, פנה, פוזילי, לינגוויני, פטוציני, מקרוני, לזניה, ניוקי, רביולי, טורטליני, אטריות, נודלס, ראמן, אודון, מנה חמה, קורנפלקס, ברנפלקס, ויטביקס, ציריוס, קינמון לבוקר, גרנולה, מוזלי, שיבולת, קוואקר, דייסת שיבולת, קרקר, לחמית, מצה, גריסיני, בייגלה, קרוטונים, פירורי לחם, שקדי מרק, פתי בר, פתיבר, ביסקוויט*, ביסלי, לוטוס, פיצה, קלצונה, טבולה, טאבולה, קובה, אגרול, סמבוסק, בלינצס, קרפ, קיש, מלאווח, מלוואח, גחנון, לחוח, קובנה, זיווה, בצק, פילו, פאי, בקלאווה, בקלוואה, כנאפה, אוזני המן, מעמול, קרמבו, טילון, בירה, מאלט, לתת, רוטב סויה, טריאקי, שניצל*, נאגטס, קורנדוג, פיש אנד ציפס, אצבעות דג, (ציפוי|בציפוי) פריך, (דג|עוף|ירקות) בציפוי, מטוגן בציפוי, טמפורה, (פריכיות|לחמית) (חיטה|כוסמין|שיפון), כריות נוגט, עוגה, עוגי*, מאפה, מאפי*, מאפין, מופין, דונאט, דונאטס, בראוני*, פנקייק*, ופל, ופלי, קרואסון*, בורקס*, סופגני*, רוגלך, בריוש, ציזבורגר, סביח, חמין',
     others: `קמח ${FLOURS}, (פתיתי|פתיתים|פסטה|פסטת|פנה|ספגטי|אטריות|נודלס|קרקר|קרקרים|פצפוצי|טורטיה|טורטיית|לחם|פנקייק|פנקייקים|סולת|טאקו) ${FLOURS}, אטריות שעועית, פתיתי (פירה|צילי), גריסי (תירס|כוסמת), פרמזן בפתיתים, אורז תפוח, סובין אורז, רוטב טמארי, פנה קוטה, לפסטה, לקוסקוס, לטוסט`,
-    free: 'gluten free, gluten-free, לפסח',
+    free: 'gluten free, gluten-free',
+    made: [
+      [SANDWICHES, BREADS],
+      [`${BAKED}, פיצה, קלצונה, בלינצס, קיש`, 'קמח, בצק, בסיס'],
+    ],
     unsure:
       'קציצה, קציצות, קבב, המבורגר, נקניק, נקניקי*, סורימי, פלאפל, שווארמה, סושי, מוקפץ*, מיסו, חטיף, חטיפי, רוטב, רטבים, מרק, סלט קיסר, פשטידה, לביבות, לביבה, (טחון|בורגר|המבורגר) (צמחי|טבעוני), תחליף בשר, תחליפי בשר, שוקולד, גלידה, קינוח*, מגדרה, ממולא*, דגני בוקר, דגנים, גיינר, כדורי שוקולד, טבעות, פצפוצי*, מעורב, סטרוגנוף, אינגרה, סוכריות, קסדייה, בוריטו, טורטיה, טאקו',
   },
   bread: {
     said: 'לחם, לחמים, bread',
-    foods:
-      'לחם, לחמי, לחמניה, לחמניית, לחמנית, באן, פיתה, לאפה, חלה, בגט, באגט, גבטה, ציאבטה, פוקאצה, פוקצה, טוסט, בייגל, כריך, סנדוויץ, קרוסטיני, ברוסקטה',
+    foods: `${BREADS}, ${SANDWICHES}, קרוסטיני, ברוסקטה`,
     others: 'פירורי לחם, לטוסט, עוגיות סנדוויץ',
   },
   meat: {
@@ -260,19 +268,35 @@ const VAV = 'ו(?!ניל|יי?(?!\\p{L})|יניגרט|ו?פל(?:ים)?(?!\\p{L})
 
 /** The start of another part of a dish: "with", "and", "in a sauce". */
 const PART = new RegExp(
-  `(?=[,+/]|\\s(?:עם|על|ליד|לצד|ב(?:רוטב|שמנת|תוספת|מילוי|ציפוי|פית|לחמני|טורטי|מיונז|יוגורט|חמאה)\\p{L}*)(?!\\p{L})|(?<!(?:בלי|ללא|נטול\\p{L}*) (?:תוספת )?\\S+)\\s${VAV}\\p{L})`,
+  `(?=[,+/]|\\s(?:עם|על|ליד|לצד|ב(?:רוטב|שמנת|תוספת|מילוי|ציפוי|פית|לחם|לחמני|באגט|טורטי|מיונז|יוגורט|חמאה)\\p{L}*)(?!\\p{L})|(?<!(?:בלי|ללא|נטול\\p{L}*) (?:תוספת )?\\S+)\\s${VAV}\\p{L})`,
   'u',
+)
+
+/**
+ * Finds dishes whose name goes on with what they are made of: "כריך טונה עם לחם". In "כריך ולחם" and "כריך ליד לחם", that is
+ * another food.
+ */
+const madeOf = ([dishes, of]: readonly [string, string]): RegExp =>
+  new RegExp(
+    `${anyOf(dishes)!.source}(?=(?: (?!(?:עם|על|ליד|לצד) |${VAV})[^\\s,+/]+){0,4}? (?:(?:עם|על|בתוך) )?(?:\\d+ )?(?:פרוס\\p{L}+ )?(?!${VAV})${anyOf(of)!.source})`,
+    'gu',
+  )
+
+/** What people put on bread, and is sold as free of something that it could hold. */
+const SPREADS = anyOf(
+  'מיונז, איולי, קטשופ, חרדל, חומוס, טחינה, ממרח, מטבל, סלסה, ריבה, סילאן, חמאת (שקדים|בוטנים)',
 )
 
 const isIn = (words: RegExp | null, text: string): boolean => !!words && text.search(words) >= 0
 
 function testOf(key: string): Test {
-  const { said, foods, others, unsure, free, all = [], is } = GROUPS[key]!
+  const { said, foods, others, unsure, free, all = [], is, made = [] } = GROUPS[key]!
   const [names, sure, notThese, dishes, promised] = [said, foods, others, unsure, free].map(anyOf) as [
     RegExp,
     ...(RegExp | null)[],
   ]
   const contained = all.map(testOf)
+  const asMade = made.map(madeOf)
   const holds = (text: string): Held => {
     const left = text.replace(WITHOUT, ' ').replace(notThese ?? /$^/, ' ')
     if (isIn(sure!, left) || is?.(left)) return 'surely'
@@ -286,13 +310,14 @@ function testOf(key: string): Test {
   }
   const isWithout = (part: string) =>
     isIn(names, [...part.matchAll(WITHOUT)].map(([, what]) => what!).join(' '))
-  return (name) => {
+  return (written) => {
+    const name = asMade.reduce((text, dishes) => text.replace(dishes, ' '), written)
     if (name.search(WITHOUT) < 0 && !isIn(promised!, name)) return holds(name)
     // "Schnitzel with vegan cheese" is only free of milk.
     const parts = name.split(PART).filter((part) => !isIn(promised!, part))
     const without = parts.filter(isWithout)
-    // "Pasta with tomatoes, gluten-free" speaks of the pasta.
-    if (without.some((part) => !holds(part))) return null
+    // "Pasta with tomatoes, gluten-free" speaks of the pasta. "Bread with gluten-free mayonnaise" doesn't speak of the bread.
+    if (without.some((part) => !holds(part) && !isIn(SPREADS, part))) return null
     return holds(parts.filter((part) => !without.includes(part)).join(''))
   }
 }
@@ -319,18 +344,28 @@ const TOGETHER = /(?<!\p{L})(?:ב?יחד|ביחד|באותה ארוחה|בארו
 /** "fish except tuna" */
 const EXCEPT = / ?(?:\(|,|-)? ?(?:חוץ מ|מלבד |למעט |פרט ל)-?/
 
-const groups = onFirstUse(() =>
-  Object.entries(GROUPS).map(([key, { said }]) => ({ key, said: plain(said).split(', ') })),
-)
+const groups = onFirstUse(() => {
+  const all = Object.entries(GROUPS).flatMap(([key, { said }]) =>
+    plain(said)
+      .split(', ')
+      .map((name) => ({ key, name })),
+  )
+  return {
+    byName: new Map(all.toReversed().map(({ key, name }) => [name, key])),
+    allergens: all
+      .filter(({ key, name }) => ALLERGENS.has(key) && /^[א-ת]{5,}$/.test(name))
+      .map(({ key, name }) => ({ key, spelled: spelledWords(name) })),
+  }
+})
 
 /** Finds the group that a word names. Allergens are recognised with a typing mistake, too. */
 function groupOf(word: string): string | undefined {
   const text = plain(word.split(EXCEPT)[0]!).toLowerCase().replace(AROUND, '')
-  const isMistyped = (said: string) => /^[א-ת]{5,}$/.test(said) && isSameSpelling(said, text)
-  const named =
-    groups().find(({ said }) => said.includes(text)) ??
-    groups().find(({ key, said }) => ALLERGENS.has(key) && said.some(isMistyped))
-  return named?.key
+  const { byName, allergens } = groups()
+  const named = byName.get(text)
+  if (named) return named
+  const spelled = spelledWords(text)
+  return allergens.find((allergen) => areSameWords(allergen.spelled, spelled))?.key
 }
 
 const tests = new Map<string, Test>()
@@ -364,7 +399,15 @@ export function heldIn(name: string, avoided: readonly string[]): Held {
 const NO_FOOD =
   /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
 
-const rootsIn = onFirstUseFor((foods: Foods) => foods.map(({ name }) => rootsOf(plain(name))))
+/** The foods by each word of their names. */
+const foodsByRoot = onFirstUseFor((foods: Foods) => {
+  const byRoot = new Map<string, string[][]>()
+  for (const { name } of foods) {
+    const roots = rootsOf(plain(name))
+    for (const root of roots) byRoot.set(root, [...(byRoot.get(root) ?? []), roots])
+  }
+  return byRoot
+})
 
 /** Tells whether a word is the name of a group of foods. */
 export const namesGroup = (word: string): boolean => !!groupOf(word)
@@ -394,8 +437,9 @@ const plainName = (key: string): string => GROUPS[key]!.said.split(', ')[0]!
 export function namesFood(word: string, foods: Foods): boolean {
   const text = plain(word)
   if (text.length < 3 || NO_FOOD.test(text)) return false
-  const roots = rootsOf(text)
-  return roots.length > 0 && rootsIn(foods).some((all) => roots.every((root) => all.includes(root)))
+  const [first, ...others] = rootsOf(text)
+  const named = first === undefined ? [] : (foodsByRoot(foods).get(first) ?? [])
+  return named.some((all) => others.every((root) => all.includes(root)))
 }
 
 /** Returns the avoided words that name nothing known, so the product can't keep them out of a menu. */

@@ -52,6 +52,17 @@ test.each([
   ['לא שותה חלב, לא אוכל שום דבר מהחי', '', 'חלב, מוצרים מן החי'],
   ['היתה צמחונית וחזרה לבשר, אלרגית לאבק', '', ''],
   ['היתה לה תגובה אלרגית לאגוזים', 'אגוזים', ''],
+  // Without a verb
+  ['חיטוב, לא דגים ולא ביצים, 1,800 קלוריות', '', 'דגים, ביצים'],
+  ['אין חלב, כן קוטג׳', '', 'חלב'],
+  ['דגים נאים — לא, ביצים — כן', '', 'דג נא'],
+  ['עוף כן, בשר לא', '', 'בשר'],
+  ['אוכל דגים? לא. ביצים? כן', '', 'דגים'],
+  ['אין ביצים, תוסיף טונה', '', 'ביצים'],
+  ['אין ביצים, תוסיף בבקשה', '', ''],
+  ['למה אין ביצים? אין ביצים בתפריט', '', ''],
+  ['הוא לא שמן, אין לו אלרגיה לדגים ואין צליאק', '', ''],
+  ['לא לחם לבן אלא מלא, לא לחם בערב, לא רק דגים', '', ''],
 ])('%j forbids strictly: %s; and also: %s', (request, strictly, others) => {
   const forbidden = forbiddenIn(request, foods)
   expect([forbidden.strictly.join(', '), forbidden.others.join(', ')]).toEqual([strictly, others])
@@ -83,4 +94,11 @@ test.each([
   ['היא חזרה לאכול ביצים', ['בשר', 'דגים'], ['טבעוני'], ['בשר', 'דגים'], ['טבעוני']],
 ])('after %j, with %j from the AI and %j before, %j is avoided', (request, named, before, avoid, lifted) => {
   expect(avoidedAfter(request, named, before, foods)).toEqual({ avoid, lifted })
+})
+
+test('a text without commas is read in a moment, however often it forbids something', () => {
+  const started = performance.now()
+  for (const said of ['לא אוכל ', 'בלי סוכר ', 'אלרגי לדגים ולחלב ', 'אין דגים '])
+    avoidedAfter(said.repeat(2000), [], ['אגוזים'], foods)
+  expect(performance.now() - started).toBeLessThan(4000) // it was a minute
 })

@@ -37,16 +37,27 @@ const FORBIDS = [
   'אסור\\p{L}*(?: ל(?:ו|ה|הם|הן|אישה|מתאמ\\p{L}*))?(?: לאכול| לתת| שיהי\\p{L}*)?',
   '(?:(?:לא|אין) (?:לתת|לשים|להכניס)|אל ת(?:שי|כני|וסי|ית|ת)\\p{L}*)(?: ל[והי])?',
   // "Take out" alone may mean less of it.
-  '(?:תוריד|להוריד|תוציא|להוציא|תסיר|להסיר|תעיף)\\p{L}*(?= .*(?:מהתפריט|לגמרי|בכלל|כל ה))',
+  '(?:תוריד|להוריד|תוציא|להוציא|תסיר|להסיר|תעיף)\\p{L}*(?= .{0,100}(?:מהתפריט|לגמרי|בכלל|כל ה))',
 ]
 const FORBIDDEN = new RegExp(`(?<!\\p{L})[ושכ]{0,2}(?:${FORBIDS.join('|')})(?!\\p{L})`, 'gu')
+
+/** "No fish", and "fish: no" at the end of a clause. */
+const NO = /(?<!\p{L})ו?(?:לא|אין)(?!\p{L})/gu
+/** "He isn't fat", "it's not a salad", "why are there no eggs?" */
+const IS_NOT = /(?<!\p{L})(?:ה[וי]א|הם|הן|אני|זה|זו|זאת|כבר|היה|היי?תה|למה|מדוע)\s*$/u
+/** "Not white bread, but whole", "no eggs in the menu", "not fat", "no allergies". */
+const IS_OTHER =
+  /(?<!\p{L})(?:אלא|בתפריט|בבית|במקרר)(?!\p{L})|^\s*(?:(?:שמן|מתוק)(?!\p{L})|תפריט|תזונ|דיאט|אלרג|רגיש|אי[- ]סביל|טבעונ|צמחונ|צליאק|gluten|g6pd)/iu
+/** "There are no vegetables, add some" */
+const ADD_THEM =
+  /(?<!\p{L})(?:תוסי|הוסי|להוסי|תכני|להכני|תשי)\p{L}*(?: (?:אות[םן]|אות[והּ]|בבקשה|גם|קצת|כמה))*\s*(?:[.,;!?\n]|$)/u
 
 /** "no fish" */
 const ENDS_FORBIDDEN = new RegExp(`${FORBIDDEN.source}\\s+\\S+\\s*$`, 'u')
 
 /** "no longer allergic", "the allergy has passed". Other words in between belong to something else. */
 const NOT_SO =
-  /(?<!\p{L})(?:אין|לא|בלי|ללא|אינ\p{L}{1,2})(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\p{L}*|ה[וי]א))* *$/u
+  /(?<!\p{L})[וש]?(?:אין|לא|בלי|ללא|אינ\p{L}{1,2})(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\p{L}*|ה[וי]א))* *$/u
 const HAS_PASSED =
   /(?:אלרגי|רגיש|סבילות|טבעונו|צמחונו)\p{L}*(?: \S+){0,3} (?:עברה|עבר|חלפה|חלף|נעלמה|נעלם|הסתיימה|נשללה)(?!\p{L})/u
 /** "Was a vegetarian" */
@@ -64,6 +75,21 @@ const IS_DISH =
 /** "She can't live without cheese" */
 const NEEDS =
   /(?<!\p{L})(?:לא (?:יכול|מסוגל|חי|מסתדר|מוותר)\p{L}*|אי[- ]אפשר(?: ל[והי])?|קשה ל[והי])(?: (?:לחיות|להסתדר|להתחיל|יום|בוקר|את היום))* *$/u
+
+/** How far a text is read around a word, in characters: otherwise a long one without commas would block the page. */
+const NEAR = 200
+
+/** Finds a pattern, with the text before and after it. */
+const foundIn = (text: string, pattern: RegExp) =>
+  [...text.matchAll(pattern)].map(({ index, 0: said, 1: word = said }) => {
+    const end = index + said.length
+    return {
+      said,
+      word,
+      before: text.slice(Math.max(0, index - NEAR), index),
+      after: text.slice(end, end + NEAR),
+    }
+  })
 
 const wordsOf = (text: string): string[] => text.split(/[\s:()"–—]+/).filter((word) => /\p{L}/u.test(word))
 
@@ -125,14 +151,17 @@ export function forbiddenIn(request: string, foods: Foods): Forbidden {
   const strictly: string[] = []
   const others: string[] = []
   const ofFoods: string[] = []
-  for (const sentence of request.split(/[.;!?\n]/)) {
+  const isComplaint = ADD_THEM.test(request)
+  // "Fish? No."
+  const answered = request.replace(/\?\s+(?=לא\s*(?:[.,;!?\n]|$))/g, ' — ')
+  for (const sentence of answered.split(/[.;!?\n]/)) {
     /** The list to which the next part between commas may belong: "אלרגי לאגוזים, חלב וביצים". */
     let list: string[] | null = null
     const known = strictly.length
     for (const part of sentence.split(',')) {
       const continued: string[] = list ? onlyAllergens(part, foods) : []
       const allergies = allergiesIn(part, foods)
-      const limits = limitsIn(part, foods, ofFoods)
+      const limits = [...limitsIn(part, foods, ofFoods), ...(isComplaint ? [] : refusedIn(part, foods))]
       list?.push(...continued)
       strictly.push(...allergies, ...dietsIn(part))
       others.push(...limits)
@@ -140,13 +169,9 @@ export function forbiddenIn(request: string, foods: Foods): Forbidden {
     }
     // "Replace the nuts, he's allergic"
     if (strictly.length === known && isAllergic(sentence))
-      strictly.push(
-        ...[...sentence.matchAll(REMOVE)].flatMap(({ index, 0: said }) =>
-          foodsAtStart(sentence.slice(index + said.length), foods),
-        ),
-      )
+      strictly.push(...foundIn(sentence, REMOVE).flatMap(({ after }) => foodsAtStart(after, foods)))
   }
-  const usual = (words: readonly string[]) => words.flatMap(usualWords)
+  const usual = (words: readonly string[]) => [...new Set([...new Set(words)].flatMap(usualWords))]
   return { strictly: usual(strictly), others: usual(others), ofFoods: usual(ofFoods) }
 }
 
@@ -162,36 +187,32 @@ const REMOVE = /(?<!\p{L})(?:ת|ל?ה)(?:וריד|וציא|סיר|חליף|עי�
 
 const isAllergic = (sentence: string): boolean =>
   !HAS_PASSED.test(sentence) &&
-  [...sentence.matchAll(ALLERGY)].some(
-    ({ index, 0: said }) => said.includes('אלרגי') && !NOT_SO.test(sentence.slice(0, index)),
-  )
+  foundIn(sentence, ALLERGY).some(({ said, before }) => said.includes('אלרגי') && !NOT_SO.test(before))
 
 const allergiesIn = (part: string, foods: Foods): string[] =>
   HAS_PASSED.test(part)
     ? []
-    : [...part.matchAll(ALLERGY)].flatMap(({ index, 0: said }) =>
-        NOT_SO.test(part.slice(0, index))
+    : foundIn(part, ALLERGY).flatMap(({ before, after }) =>
+        NOT_SO.test(before)
           ? []
-          : part
-              .slice(index + said.length)
+          : after
+              .split(ALLERGY, 1)[0]! // the next one has its own foods
               .replace(TO, '')
               .split(/ (?=ול\S)/) // "allergic to mercury and to fish": the first may be unknown
               .flatMap((to) => foodsAtStart(to, foods)),
       )
 
 const dietsIn = (part: string): string[] =>
-  [...part.matchAll(DIET)].flatMap(({ index, 1: diet }) => {
-    const before = part.slice(0, index)
+  foundIn(part, DIET).flatMap(({ before, word: diet }) => {
     const [last = ''] = /\S+\s*$/.exec(before) ?? []
     const isDish = IS_DISH.test(before) || heldIn(last, ['טבעוני']) !== null
-    return isDish || NOT_SO.test(before) || WAS.test(before) || HAS_PASSED.test(part) ? [] : diet!
+    return isDish || NOT_SO.test(before) || WAS.test(before) || HAS_PASSED.test(part) ? [] : diet
   })
 
 const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
-  [...part.matchAll(FORBIDDEN)].flatMap(({ index, 0: said }) => {
-    const before = part.slice(0, index)
+  foundIn(part, FORBIDDEN).flatMap(({ said, before, after: rest }) => {
     // "Eats no meat and no fish"
-    const after = part.slice(index + said.length).replace(/ ולא (?=\S)/g, ' ו')
+    const after = rest.replace(/ ולא (?=\S)/g, ' ו')
     if (SOMETIMES.test(after) || OF_A_MEAL.test(before) || (/בלי|ללא/.test(said) && NEEDS.test(before)))
       return []
     const [last = ''] = /\S+$/.exec(before.replace(/ ה[וי]א? *$/, '').trim()) ?? []
@@ -205,6 +226,25 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
     return []
   })
 
+/** Reads what is refused without a verb: "לא דגים", "אין דגים", "דגים — לא". */
+const refusedIn = (part: string, foods: Foods): string[] =>
+  foundIn(part, NO).flatMap(({ before, after }) => {
+    const isAnswer = /[-–—:]\s*$/.test(before) || !after.trim()
+    if (isAnswer) return foodAtEnd(before, foods)
+    if (IS_NOT.test(before) || IS_OTHER.test(after) || SOMETIMES.test(after)) return []
+    return foodsAtStart(after.replace(/ ולא (?=\S)/g, ' ו'), foods, PREFIX_OF_OBJECT)
+  })
+
+/** Returns the food with which a text ends: "דגים נאים —". */
+function foodAtEnd(text: string, foods: Foods): string[] {
+  const words = wordsOf(text.replace(/[-–—:\s]+$/, '')).slice(-3)
+  for (const [at] of words.entries()) {
+    const named = foodAt(words, at, foods, PREFIX_OF_OBJECT)
+    if (named && at + named.length === words.length) return [named.food]
+  }
+  return []
+}
+
 /** "may", "eats again", "add" */
 const ALLOWS =
   /(?<!\p{L})[וש]?(?:מותר\p{L}*|אפשר|יכול\p{L}*|חזר\p{L}*|חוזר\p{L}*|שוב|בחזרה|אוכל\p{L}*|אוהב\p{L}*|רוצה|מחזיר\p{L}*|(?:ת|ל?ה)(?:וסיף|וסיפי|חזיר|חזירי)|תן|תני|תשים|תשימי)(?!\p{L})/u
@@ -217,7 +257,7 @@ const allowancesIn = (request: string): string[] =>
     .filter(
       (part) =>
         HAS_PASSED.test(part) ||
-        [...part.matchAll(ALLERGY)].some(({ index }) => NOT_SO.test(part.slice(0, index))) ||
+        foundIn(part, ALLERGY).some(({ before }) => NOT_SO.test(before)) ||
         (ALLOWS.test(part) && !isRefusal(part) && !NOT_IT.test(part) && part.search(REMOVE) < 0),
     )
 
