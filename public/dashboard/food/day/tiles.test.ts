@@ -128,10 +128,20 @@ test('an eaten meal shows what was eaten, whatever the coach changes in the menu
     alternatives: [{ food_id: 1, name: item.food }],
   }))
   expect(after([dinner], [named('לילה', ...alike)]).map(([name]) => name)).toEqual(['לילה', 'ערב ✓'])
+  // Removed, and another meal has the same foods. It hasn't been eaten.
+  for (const [gone, other] of [
+    ['ערב', 'צהריים'],
+    ['ביניים 1', 'ביניים 2'],
+    ['ביניים', 'ביניים ב׳'],
+  ] as const)
+    expect(after([{ ...dinner, meal: gone }], [{ ...dinner, meal: other }]).map(([name]) => name)).toEqual([
+      other,
+      `${gone} ✓`,
+    ])
   // Two meals have the foods of the one that is gone. Neither is known to be it.
-  expect(after([dinner], [supper, { ...dinner, meal: 'לילה' }]).map(([name]) => name)).toEqual([
+  expect(after([dinner], [supper, { ...dinner, meal: 'ערב קל' }]).map(([name]) => name)).toEqual([
     'ארוחת ערב',
-    'לילה',
+    'ערב קל',
     'ערב ✓',
   ])
 })

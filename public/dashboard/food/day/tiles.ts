@@ -80,7 +80,7 @@ export function tilesIn(
   const logged = new Map<string, FoodRow[]>()
   for (const { fromMenu, rows } of eatenMeals(eaten)) if (fromMenu) logged.set(rows[0]!.meal_type, rows)
   for (const [type, rows] of logged) {
-    const renamed = menu.some((meal) => typeOf(meal) === type) ? null : renamedMeal(menu, rows)
+    const renamed = menu.some((meal) => typeOf(meal) === type) ? null : renamedMeal(menu, type, rows)
     if (!renamed || logged.has(renamed)) continue
     logged.delete(type)
     logged.set(renamed, rows)
@@ -97,10 +97,21 @@ export function tilesIn(
 }
 
 /** Finds the meal with exactly the logged foods. Null if there are several with different names. */
-function renamedMeal(menu: readonly Meal[], rows: readonly FoodRow[]): string | null {
-  const isSame = (meal: Meal) => loggedOption(optionsOf(meal), rows)?.swaps.size === 0
+function renamedMeal(menu: readonly Meal[], logged: string, rows: readonly FoodRow[]): string | null {
+  const isSame = (meal: Meal) =>
+    !areOtherMeals(logged, typeOf(meal)) && loggedOption(optionsOf(meal), rows)?.swaps.size === 0
   const [type, ...others] = new Set(menu.filter(isSame).map(typeOf))
   return type && !others.length ? type : null
+}
+
+const NUMBER = /\d+|(?<!\p{L})(?:ראשונה|שניי?ה|שלישית|רביעית|[א-ו](?=['׳]))/u
+
+/** Tells whether two names can't be one meal's: breakfast and dinner, or the first and the second snack. */
+function areOtherMeals(name: string, other: string): boolean {
+  const [kind, otherKind] = [guessMealKind(name), guessMealKind(other)]
+  if (kind !== otherKind) return !!kind && !!otherKind
+  const [number, otherNumber] = [name, other].map((text) => NUMBER.exec(text)?.[0] ?? '1')
+  return number !== otherNumber
 }
 
 const optionsOf = ({ items, variants = [] }: Meal): MealOption[] =>
