@@ -95,6 +95,9 @@ class Person {
   async unpay(payment: Payment, day: string): Promise<void> {
     const paid = await paidOf(this.email)
     this.ledger.unpay(payment, day, (month) => paid(month) !== undefined)
+    // Nobody charges this month any more, and now other money has paid it, by the plan.
+    for (const month of this.ledger.months)
+      if (month.isLoose && paid(month) === month.list) month.price = month.list
   }
 
   /** A new period begins. A renewal asks for all of its months at once. */
