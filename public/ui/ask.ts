@@ -39,18 +39,21 @@ export const ask = async (
     opening,
   )) ?? false
 
-/** Lets the user choose one of several answers, the last in the accent colour. Null if the user closes the dialog. */
+/**
+ * Lets the user choose one of several answers, the last in the accent colour, and those that lose something in red. Null if the
+ * user closes the dialog.
+ */
 export const choose = <Value>(
   text: string,
-  answers: readonly (readonly [value: Value, text: string])[],
+  answers: readonly (readonly [value: Value, text: string, look?: 'danger'])[],
   opening: Opening = {},
 ): Promise<Value | null> =>
   question<Value>(
     text,
     (answer, takesFocus) =>
-      answers.map(([value, words], i) => {
+      answers.map(([value, words, look = ''], i) => {
         const isLast = i === answers.length - 1
-        return html`<button class=${`button ${isLast ? 'main' : ''}`} ?autofocus=${takesFocus && isLast} @click=${() => answer(value)}>${words}</button>`
+        return html`<button class=${`button ${isLast ? 'main' : look}`} ?autofocus=${takesFocus && isLast} @click=${() => answer(value)}>${words}</button>`
       }),
     opening,
   )

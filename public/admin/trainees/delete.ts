@@ -25,7 +25,11 @@ export async function deleteClient(card: Card): Promise<void> {
     : ''
   const what = await choose<'row' | 'all' | null>(
     `למחוק את ${email}? לא ניתן לשחזר.\nהתוכנית, התפריט והחובות שלו נמחקים איתו.${money}${rest}`,
-    [['row', 'מחק לקוח'], ...(mayDeleteAll ? [['all', EVERYTHING] as const] : []), [null, 'השאר']],
+    [
+      ['row', 'מחק לקוח', 'danger'],
+      ...(mayDeleteAll ? [['all', EVERYTHING, 'danger'] as const] : []),
+      [null, 'השאר'],
+    ],
   )
   if (!what) return
   if (!(await (what === 'all' ? deleteAll(email) : deleteRow(email)))) return void traineeRow.load(card)

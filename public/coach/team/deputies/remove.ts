@@ -31,8 +31,8 @@ export async function removeDeputy({ deputy_email }: Deputy): Promise<void> {
     .join('\n')
   const keepsShares = shares
     ? await choose(question, [
-        [true, 'הסר והשאר לו את החלק'],
-        [false, 'הסר'],
+        [true, 'הסר והשאר לו את החלק', 'danger'],
+        [false, 'הסר', 'danger'],
         [null, 'ביטול'],
       ])
     : (await ask(question, { yes: 'הסר', no: 'השאר', danger: true }))
