@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays } from '../domain/calendar.ts'
 import { studioDay, studioMoment, weekStartOf } from '../domain/studio/week.ts'
-import { addClass, addWeeklyClass } from './classes.ts'
+import { addClass, addWeeklyClass, galit } from './classes.ts'
 import { at, minutesAgo } from './moments.ts'
 import { expect, hang, loseAnswer, notice, openTrainee, retry, secondTab, test, unfold } from './road.ts'
 
@@ -383,4 +383,32 @@ test('the owner removes a member who has another coach, from the list of a class
   const [stored] =
     await sql`select studio_owner_email as studio, coach_email as coach from clients where email = 'noam@example.test'`
   expect(stored).toEqual({ studio: null, coach: 'roni@example.test' })
+})
+
+test('a notice about a low punch card opens that of another coach’s member, and two tabs return a workout only once', async ({
+  panelOf,
+  sql,
+}) => {
+  const noam = 'noam@example.test'
+  await sql`update clients set sessions_remaining = 1 where email = ${noam}`
+  const data = { kind: 'renewal_due', reason: 'low_card', sessions_remaining: 1 }
+  await sql`insert into coach_notifications ${sql({ coach_email: galit, client_email: noam, client_name: 'נועם פרץ', data })}`
+  const page = await panelOf('studio-owner')
+  const tabs = [page, await secondTab(page)]
+  for (const tab of tabs) {
+    await tab.getByRole('button', { name: /^התראות/ }).click()
+    await tab.getByRole('dialog').getByRole('button', { name: 'נועם פרץ' }).first().click()
+    await expect(tab.getByRole('dialog', { name: 'חבילה ל-נועם פרץ' })).toContainText('אימון אחד')
+  }
+  const correct = async (tab: Page, workouts: string, told: string) => {
+    await tab.getByRole('button', { name: 'תיקון יתרה' }).click()
+    await tab.getByRole('dialog').last().getByRole('textbox').fill(workouts)
+    await tab.getByRole('button', { name: 'עדכן', exact: true }).dblclick()
+    await notice(tab, told)
+    return (await sql`select sessions_remaining as holds from clients where email = ${noam}`)[0]!.holds
+  }
+  expect(await correct(tabs[0]!, '2', 'נשארו')).toBe(2)
+  expect(await correct(tabs[1]!, '2', 'נשארו')).toBe(2)
+  expect(await correct(tabs[0]!, '3', 'נשארו')).toBe(3)
+  expect(await correct(tabs[1]!, '1', 'הכרטיסייה השתנתה בינתיים')).toBe(3)
 })
