@@ -412,3 +412,26 @@ test('a notice about a low punch card opens that of another coach’s member, an
   expect(await correct(tabs[0]!, '3', 'נשארו')).toBe(3)
   expect(await correct(tabs[1]!, '1', 'הכרטיסייה השתנתה בינתיים')).toBe(3)
 })
+
+test('both forms for classes start with the usual coach of the chosen type', async ({ panelOf, sql }) => {
+  const usual = (name: string, coach: string) =>
+    sql`update studio_class_types set default_coach_email = ${coach} where name = ${name}`
+  await Promise.all([usual('פילאטיס מכשירים', 'amit@example.test'), usual('פונקציונלי', galit)])
+  const page = await panelOf('studio-owner')
+  await openStudio(page)
+  await page.getByRole('button', { name: 'הוסף שיעור ביום שבת' }).click()
+  const form = page.getByRole('dialog')
+  const [type, coach] = [form.getByLabel('סוג שיעור'), form.getByLabel('מאמן')]
+  const chosen = coach.locator('option:checked')
+  await expect(chosen).toHaveText('amit')
+  await type.selectOption('פונקציונלי')
+  await expect(chosen).toHaveText(/\(אני\)/)
+  await type.selectOption('פילאטיס מכשירים')
+  await expect(chosen).toHaveText('amit')
+  await form.getByRole('button', { name: 'סגור' }).click()
+
+  await page.getByRole('button', { name: '🔁 תבנית שבועית' }).first().click()
+  await coach.selectOption('roni')
+  await type.selectOption('פונקציונלי')
+  await expect(chosen).toHaveText('מאמן לפי סוג השיעור')
+})

@@ -38,7 +38,7 @@ export async function openAddClass(day: string): Promise<void> {
     day,
     type: types[0]!,
     time: '08:00',
-    coach: panel.coachEmail,
+    coach: usualCoach(types[0]!),
     seats: 8,
   }
   const title = `➕ שיעור חד-פעמי · ${weekdays[atNoon(day).getDay()]} ${slashedDay(day)}`
