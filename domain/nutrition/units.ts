@@ -235,7 +235,8 @@ const REPEATED = new RegExp(`^${WEIGHT} ?${TIMES} ?(\\d+)$`, 'iu')
 /** Replaces the weight of each piece by that of all: "2 חתיכות של 150 גרם" becomes "2 חתיכות (300 גרם)". */
 function withWholeWeight(text: string): string {
   const written = normalFoodName(text)
-  const [, weight, unit, times] = REPEATED.exec(written) ?? []
+  const inTimes = written.replace(/ פעמיים$/, ' × 2').replace(/ (\d+) פעמים$/, ' × $1')
+  const [, weight, unit, times] = REPEATED.exec(inTimes) ?? []
   if (times) return gramsOf(+times, weight!, unit!)
   for (const pattern of OF_PIECES) {
     const [, pieces = '', weight, unit] = pattern.exec(written) ?? []

@@ -15,9 +15,10 @@ import { alternativesAreOpen, logMeal, pickMeal, tilesOf, toggleAltPanel, unlogM
 import { mealIcon, NO_OPTION, type Tile, type TileItem } from './tiles.ts'
 import { unreadLine, unsavedLine } from './unsaved.ts'
 
-export function openMealOptions(today: Today, { meal, index, option }: Tile): void {
+export function openMealOptions(today: Today, { meal, index, option, isEmpty }: Tile): void {
   const title = `${mealIcon(meal.meal)} ${meal.meal}`
-  const note = option === NO_OPTION ? 'התפריט השתנה מאז. זה מה שנרשם שאכלת:' : 'בחר אפשרות אחת'
+  const changed = 'התפריט השתנה מאז. זה מה שנרשם שאכלת:'
+  const note = isEmpty ? undefined : option === NO_OPTION ? changed : 'בחר אפשרות אחת'
   const sheet = openSheet({ title, note }, () => {
     const tile = tilesOf(today).find((tile) => tile.index === index && tile.meal.meal === meal.meal)
     // Close it after midnight, or when a new menu has replaced this meal.
@@ -32,7 +33,8 @@ export function openMealOptions(today: Today, { meal, index, option }: Tile): vo
 const whole = (value: number): string => number(Math.round(value))
 
 function mealView(today: Today, tile: Tile, close: () => unknown): TemplateResult {
-  const { meal, options, items, totals, isEaten, isUnsaved } = tile
+  const { meal, options, items, totals, isEaten, isEmpty, isUnsaved } = tile
+  if (isEmpty) return html`<p class="quiet">אין עדיין מזון בארוחה הזאת.</p>`
   return html`
     <div class="meal-options">
       ${tile.option === NO_OPTION ? nothing : options.map((option, index) => optionView(today, tile, option, index))}

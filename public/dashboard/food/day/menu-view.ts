@@ -88,8 +88,8 @@ export function dayKinds(today: Today): TemplateResult | typeof nothing {
 }
 
 function mealTile(today: Today, tile: Tile): TemplateResult {
-  const { meal, totals, isEaten } = tile
-  const calories = `${number(Math.round(totals.calories))} קק"ל`
+  const { meal, totals, isEaten, isEmpty } = tile
+  const calories = isEmpty ? '—' : `${number(Math.round(totals.calories))} קק"ל`
   return html`
     <button
       type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${calories} @click=${press(() => openMealOptions(today, tile))}
@@ -102,13 +102,15 @@ function mealTile(today: Today, tile: Tile): TemplateResult {
 }
 
 /** Renders the label at the bottom of a tile: its state, or what to do. */
-function strip({ isEaten, isUnsaved, options }: Tile): TemplateResult {
+function strip({ isEaten, isEmpty, isUnsaved, options }: Tile): TemplateResult {
   const [tone, text] = isUnsaved
     ? ['warn', 'לא נשמר']
     : isEaten
       ? ['good', '✓ נאכל']
-      : options.length > 1
-        ? ['accent', `${options.length} אפשרויות`]
-        : ['open', 'בחר וסמן']
+      : isEmpty
+        ? ['open', 'עדיין ריקה']
+        : options.length > 1
+          ? ['accent', `${options.length} אפשרויות`]
+          : ['open', 'בחר וסמן']
   return html`<b class=${`strip ${tone}`} aria-hidden="true">${text}</b>`
 }

@@ -55,6 +55,8 @@ export interface Tile {
   /** The meal's rows in the food log. They may have its former name. */
   rows: readonly FoodRow[]
   isEaten: boolean
+  /** The menu has no food for it, because what was there has been left out. */
+  isEmpty: boolean
   /** Eaten, but not stored yet. */
   isUnsaved: boolean
 }
@@ -144,6 +146,7 @@ function tileOf(meal: Meal, index: number, { picks, swaps }: Choices, rows: read
     planned,
     rows,
     isEaten,
+    isEmpty: !isEaten && !options.some(({ items }) => items.some(({ food }) => food)),
     isUnsaved: rows.some(({ state }) => state === 'unsaved'),
   }
 }
