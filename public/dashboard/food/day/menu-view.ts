@@ -92,7 +92,7 @@ function mealTile(today: Today, tile: Tile): TemplateResult {
   const calories = isEmpty ? '—' : `${number(Math.round(totals.calories))} קק"ל`
   return html`
     <button
-      type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${calories} @click=${press(() => openMealOptions(today, tile))}
+      type="button" class=${`door ${isEaten ? 'good' : 'gold'}`} aria-description=${isEmpty ? 'עדיין ריקה' : calories} @click=${press(() => openMealOptions(today, tile))}
     >
       <span class="icon" aria-hidden="true">${mealIcon(meal.meal)}</span>
       <b class="tone">${meal.meal}${isEaten ? html`<span class="unseen"> — נאכל</span>` : nothing}</b>
