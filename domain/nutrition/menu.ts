@@ -79,12 +79,12 @@ export type DayTargets = Partial<Record<DayKind, number>>
 
 export const readDayTargets = (stored: unknown): DayTargets | null => (stored ? numbersIn(stored) : null)
 
-/** A former menu that another one has replaced, with the trainee's targets at that time. */
 /** Adds words for what a trainee doesn't eat to those that are known. */
 export const allAvoided = (known: readonly string[], also: readonly string[]): string[] => [
   ...new Set([...known, ...also]),
 ]
 
+/** A former menu that another one has replaced, with the trainee's targets at that time. */
 export interface ArchivedMenu {
   label?: string
   plan: unknown

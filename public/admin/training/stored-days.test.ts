@@ -50,11 +50,9 @@ test('a changed title is stored as `name`, which takes precedence over `day`, an
   expect(written.map(dayTitle)).toEqual(['יום א׳', 'חדש', 'גב וכתפיים'])
 })
 
-test('a pasted day whose title is taken is marked as a copy in both titles, and a new day has only a name', () => {
+test('pasted days are marked as copies in both titles, and a new day has only a name', () => {
   const [day] = toEditorDays([{ day: 'ישן', name: 'רגליים' }]) as [Day]
-  const pasted = (current: Day[]) => toStoredDays(pasteDays([day], current))
-  expect(pasted([])).toMatchObject([{ day: 'רגליים', name: 'רגליים' }])
-  expect(pasted([day])).toMatchObject([{ day: 'רגליים (עותק)', name: 'רגליים (עותק)' }])
+  expect(toStoredDays(pasteDays([day]))).toMatchObject([{ day: 'רגליים (עותק)', name: 'רגליים (עותק)' }])
   expect(toStoredDays([{ day: 'חזה', muscles: [], exercises: [] }])).toEqual([
     { name: 'חזה', muscles: [], exercises: [] },
   ])

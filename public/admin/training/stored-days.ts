@@ -1,6 +1,4 @@
 /** Reads and writes the days of a plan for the console, which differs from the coaches' panel in a few points. */
-
-import { pastedPlan } from '../../../domain/training/copies.ts'
 import {
   type Day,
   dayTitle,
@@ -57,11 +55,12 @@ export const toStoredDays = (days: readonly Day[]): StoredDay[] =>
     ...(title !== dayTitle(before) && { name: title }),
   }))
 
-/** Prepares copied days for the plan. Those whose title is taken are marked as copies, in both columns. */
-export const pasteDays = (days: readonly Day[], current: readonly Day[]): Day[] =>
-  pastedPlan(current, days)
-    .slice(current.length)
-    .map((day): OpenDay => ({ ...day, [asStored]: { day: day.day, name: day.day } }))
+/** Marks copied days as copies, in both columns. */
+export const pasteDays = (days: readonly Day[]): Day[] =>
+  structuredClone([...days]).map((day): OpenDay => {
+    const title = `${day.day} (עותק)`
+    return { ...day, day: title, [asStored]: { day: title, name: title } }
+  })
 
 /** An exercise with the switches that only the console shows. */
 export type ConsoleExercise = Exercise & { rir_enabled?: boolean; progressive_overload?: boolean }

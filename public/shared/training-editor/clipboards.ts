@@ -51,7 +51,7 @@ async function pasteDay(plan: EditedPlan, clipboard: Copied): Promise<void> {
   const days = await daysFor(plan, clipboard)
   if (!days) return
   const { pasteDays } = plan.page
-  appendDays(plan, pasteDays?.(days, plan.now.active) ?? days.map(pastedDay))
+  appendDays(plan, pasteDays?.(days) ?? days.map(pastedDay))
   if (pasteDays) toast('יום הודבק ✓')
 }
 
@@ -77,6 +77,6 @@ async function pastePlan(plan: EditedPlan, clipboard: Copied): Promise<void> {
   const days = await daysFor(plan, clipboard)
   if (!days) return
   const { active } = plan.now
-  appendDays(plan, plan.page.pasteDays?.(days, active) ?? pastedPlan(active, days).slice(active.length))
+  appendDays(plan, plan.page.pasteDays?.(days) ?? pastedPlan(active, days).slice(active.length))
   toast(`תוכנית הודבקה ✓ (${counted(days.length, 'יום אחד', 'ימים')})`)
 }

@@ -35,7 +35,7 @@ export interface PlanPage extends EditorPage<'training_plans'> {
   /** These three replace how coaches' pages read stored days, create exercises and paste days. */
   openDays?(stored: readonly StoredDay[]): Day[]
   newExercise?(): Exercise
-  pasteDays?(copied: readonly Day[], current: readonly Day[]): Day[]
+  pasteDays?(copied: readonly Day[]): Day[]
   /**
    * The trainee's own notes about an exercise. `toneOf` gives the colour of their dot: `bad` for pain, null for none.
    */
