@@ -938,7 +938,8 @@ describe('what a coach corrects is as if it had been entered rightly:', () => {
       await change({ coaching_start: wrong, coaching_end: end })
       await liveUntil('2027-01-21')
       expect((await sums()).debt).toBeGreaterThan(0)
-      await change({ coaching_start: '2027-01-10', coaching_end: '2027-02-10' })
+      const [row] = await db.sql`select periods from clients where email = ${trainee}`
+      await change({ coaching_start: '2027-01-10', coaching_end: '2027-02-10', periods: row!.periods - 1 })
       expect([(await schedule())[0], await sums()]).toEqual(['2027-01-10 ✓', { debt: 0, open: 0 }])
     },
   )

@@ -67,13 +67,15 @@ $$;
  * Two more are known here: the first dates after a change of coach, and the first period of somebody who only held a punch card.
  * Any other start is a correction. It moves the present period, or, if it is less than two weeks from the start of the one
  * before, takes the renewal back. So does a start that the one before had until it was mistyped: the night may have renewed since.
- * If the one before was entered late, the coach can say that the start is its own (`periods` - 1): it was typed too early.
+ * If a night has renewed a first period that was entered late, the page asks: the start may be that of the first period, which was
+ * typed too early (`periods` - 1).
  */
 create or replace procedure private.count_period(old clients, inout new clients)
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   is_moved constant boolean := new.coaching_start <> old.coaching_start;
-  mistyped date; -- the wrong start of the period before
+  earlier  client_payments; -- the first month of the period before
+  is_asked boolean;         -- the coach has answered whether the start is that period's
 begin
   new.period_months := plan_months(new.plan_type);
   new.was_over := new.coaching_end < current_date and case when old.email is null then not private.is_open_request(new)
@@ -82,23 +84,25 @@ begin
     new.periods := 1 + greatest((select max(period) from client_payments where client_email = new.email), 0);
     return;
   end if;
-  if is_moved and new.periods = old.periods - 1 then
-    select period_start into mistyped from client_payments
-    where (client_email, coach_email, period, seq) = (old.email, new.coach_email, new.periods, 1)
-      and created_at::date - period_start >= 13; -- the page asks from two weeks on, by its own time zone
+  if is_moved then
+    select * into earlier from client_payments
+    where (client_email, coach_email, period, seq) = (old.email, new.coach_email, old.periods - 1, 1);
+    is_asked := old.last_auto_renew_at >= old.coaching_start
+      and least(earlier.created_at::date, new.coaching_start) - earlier.period_start >= 13 -- 14 in the page's time zone
+      and not exists (
+        select from client_payments
+        where (client_email, coach_email) = (old.email, new.coach_email) and period < earlier.period and hidden_by is null);
   end if;
-  if mistyped is not null then
-    if new.coached_since = mistyped then new.coached_since := new.coaching_start; end if;
+  if is_asked and new.periods = old.periods - 1 then
+    if new.coached_since = earlier.period_start then new.coached_since := new.coaching_start; end if;
   elsif new.periods <> old.periods + 1 then
     new.periods := old.periods; -- from a page that was opened before the renewal
   end if;
   if is_moved and new.periods = old.periods then
     if not new.has_own_dates or old.client_type = 'studio' and private.has_period(new) then
       new.periods := old.periods + 1;
-    elsif exists (
-      select from client_payments
-      where (client_email, coach_email, period, seq) = (old.email, new.coach_email, old.periods - 1, 1)
-        and (abs(period_start - new.coaching_start) < 14 or new.coaching_start = any (was_start))) then
+    elsif abs(earlier.period_start - new.coaching_start) < 14
+      or new.coaching_start = any (earlier.was_start) and is_asked is not true then
       new.periods := old.periods - 1;
     end if;
   end if;

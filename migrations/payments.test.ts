@@ -159,6 +159,35 @@ test.each<[string, plan: string, typed: string, ends: string, paid: number, aske
   },
 )
 
+test('the coach says whether a start that the first period once had is its own, or that of its renewal', async () => {
+  await goTo('2027-01-10')
+  const right = '2027-01-08'
+  const person = (email: string) => ({
+    email,
+    coach_email: coach,
+    plan_type: 'ליווי חודשי',
+    auto_renew: true,
+    subscription_price: 500,
+    coaching_start: right,
+    coaching_end: '2027-02-08',
+  })
+  const [first, second] = ['whole@example.test', 'same@example.test']
+  await db.sql`insert into clients ${db.sql([person(first), person(second)])}`
+  await db.sql`update clients set coaching_start = '2026-12-11', coaching_end = '2027-01-11' where email in (${first}, ${second})`
+  await goTo('2027-01-12')
+  await db.sql`select run_auto_renewals()`
+  await db.sql`update clients set coaching_start = ${right}, periods = periods - 1 where email = ${first}`
+  await db.sql`update clients set coaching_start = ${right} where email = ${second}`
+  const left = await db.sql`
+    select client_email as email, array_agg(period_start::text order by seq, period) as months from client_payments
+    where client_email in (${first}, ${second}) and hidden_by is null group by 1 order by 1`
+  expect(left).toEqual([
+    { email: second, months: ['2026-12-11', right] },
+    { email: first, months: [right] },
+  ])
+  await db.sql`delete from clients where email in (${first}, ${second})`
+})
+
 test('a new price list counts from the next period; a new price for the trainee counts at once', async () => {
   await setPrices({ 'ליווי 3 חודשים': 3000 })
   expect(await amounts()).toEqual([666.67, 666.67, 666.67])
