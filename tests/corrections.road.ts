@@ -227,6 +227,19 @@ test('a first start that was typed too early, and renewed by a night, can be cor
   await allAsk(panel, app, { months: 500 })
 })
 
+test('whoever hasn’t paid a period that is over still owes it when the coach enters the running one', async ({
+  panel,
+  app,
+  sql,
+}) => {
+  await begin(sql, addDays(addMonths(currentDay(), -1), -10), 1, 500)
+  await openProfile(panel)
+  await panel.getByRole('button', { name: 'לתקופה הנוכחית' }).click()
+  await save(panel)
+  await notice(panel, 'לגבייה: 1,000 ₪ במקום 500 ₪')
+  await allAsk(panel, app, { months: 1000 })
+})
+
 test('a shorter plan keeps the months that have begun', async ({ panel, app, sql }) => {
   const today = currentDay()
   const start = addDays(addMonths(today, -3), 5)

@@ -20,7 +20,7 @@ export interface ProfileForm<Card = object> {
   readonly stored: Profile
   /** Error messages by field. */
   mistakes: Partial<Record<keyof Profile, string>>
-  /** The start of the running period, if the user has taken the offer to put it in place of a past one. */
+  /** The start of the running period, if the user has put it in place of one that was over when the trainee was added. */
   taken?: string
   type(change: Partial<Profile>): void
   /** The columns that the user has changed, with the values to store. */
@@ -88,10 +88,15 @@ export function renewFromToday(form: ProfileForm): void {
   }
 }
 
-/** Puts the running period in place of a past one. */
+/**
+ * Puts the running period in place of a past one. A past period that was over when the trainee was added may only have been typed
+ * too early. Any other is renewed, like by a typed start.
+ */
 export function takeRunning(form: ProfileForm, { start, end }: { start: string; end: string }): void {
-  form.taken = start
-  form.type({ coaching_start: start, coaching_end: end, periods: form.stored.periods })
+  const { stored } = form
+  form.taken = stored.was_over ? start : undefined
+  const isNew = !stored.was_over && startMeans(stored, start) === 'new period'
+  form.type({ coaching_start: start, coaching_end: end, periods: stored.periods + Number(isNew) })
 }
 
 /** Returns whether the present period has a payment or a charge, or null if that couldn't be loaded. */
