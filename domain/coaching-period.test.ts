@@ -43,6 +43,12 @@ test.each<[string, typeof stored, Partial<typeof stored>, string | null]>([
     '2027-03-10',
   ],
   [
+    'a renewal that is taken back keeps the days of a freeze and the months that have begun',
+    { ...frozen, frozen_until: '2026-12-01', plan_type: 'ליווי חודשי' },
+    { coaching_start: '2026-11-08', periods: 3 },
+    '2027-01-22',
+  ],
+  [
     'the first dates of a new coach, too',
     { ...frozen, frozen_until: null, has_own_dates: false },
     { coaching_start: today },

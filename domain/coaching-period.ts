@@ -106,8 +106,8 @@ export function startMeans(
 }
 
 /**
- * Returns the end of a period for a new start or plan, or null for a manual plan. Days that were added to the same period are
- * kept, and so are months that have begun, if the new plan is shorter. For a frozen trainee, it includes at least the days that
+ * Returns the end of a period for a new start or plan, or null for a manual plan. Unless a new period begins, added days are kept,
+ * and so are months that have begun, if the new plan is shorter. For a frozen trainee, it includes at least the days that
  * are left of the freeze: ending the freeze early subtracts them again.
  */
 export function newPeriodEnd(
@@ -118,7 +118,7 @@ export function newPeriodEnd(
   const planned = planMonths(plan_type)
   if (!planned || !coaching_start) return null
   const was = stored.period_months ?? planMonths(stored.plan_type)
-  const isSame = periods === stored.periods && hasPeriod(stored) && stored.has_own_dates && was > 0
+  const isSame = periods <= stored.periods && hasPeriod(stored) && stored.has_own_dates && was > 0
   const months = Array.from({ length: was }, (_, month) => beginOfMonth(coaching_start, month))
   const kept = months.filter((begins) => begins <= today).length
   const end = addMonths(coaching_start, isSame ? Math.max(planned, kept) : planned)

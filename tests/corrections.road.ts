@@ -227,6 +227,25 @@ test('a first start that was typed too early, and renewed by a night, can be cor
   await allAsk(panel, app, { months: 500 })
 })
 
+test('a first start and a price that were mistyped are corrected together, also for a month that is paid', async ({
+  panel,
+  app,
+  sql,
+}) => {
+  const today = currentDay()
+  await begin(sql, addDays(addMonths(today, -1), -2), 1, 85)
+  await received(sql, 850)
+  await sql`update clients set auto_renew = true where email = ${adi}`
+  await sql`select run_auto_renewals()`
+  await openProfile(panel)
+  await panel.getByLabel('מחיר לחודש (₪)').fill('850')
+  await moveStart(panel, addDays(today, -4), 'הליווי כולו')
+  const question = panel.getByRole('dialog').filter({ hasText: 'כבר שולמו חודשים לפי 85 ₪' })
+  await question.getByRole('button', { name: 'כן' }).click()
+  await notice(panel, 'פרטים נשמרו ✓')
+  await allAsk(panel, app, {})
+})
+
 test('whoever hasn’t paid a period that is over still owes it when the coach enters the running one', async ({
   panel,
   app,

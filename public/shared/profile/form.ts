@@ -164,7 +164,10 @@ async function isPeriodClear(form: ProfileForm): Promise<boolean> {
   const first = await renewedStart(form)
   if (first === null) return false
   if (!isOpen && !first) return true
-  const periods = await choose<number>(`מה מתחיל ב-${date(start)}?`, [
+  const history = first
+    ? `\nלפי הכרטיס, הליווי התחיל ב-${date(first)} והתחדש ב-${date(stored.coaching_start)}.`
+    : ''
+  const periods = await choose<number>(`מה מתחיל ב-${date(start)}?${history}`, [
     ...(first ? [[stored.periods - 1, `הליווי כולו, במקום ב-${date(first)}`] as const] : []),
     [stored.periods, `אותה תקופה, במקום ב-${date(stored.coaching_start)}`],
     ...(isOpen ? [[stored.periods + 1, 'תקופה חדשה'] as const] : []),

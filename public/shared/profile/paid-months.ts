@@ -19,13 +19,13 @@ export async function repricedMonths(
   prices: Readonly<Record<string, number>>,
 ): Promise<Change[] | null> {
   const [was, is] = [stored, typed].map((row) => pricePerMonth(row.subscription_price, row.plan_type, prices))
-  const isSamePeriod =
+  const isCorrection =
     hasPeriod(stored) &&
     hasPeriod(typed) &&
-    typed.periods === stored.periods &&
+    typed.periods <= stored.periods &&
     typed.coach_email === stored.coach_email
-  if (!isSamePeriod || was == null || is == null || isEqual(was, is)) return []
-  const { data, error } = await paidMonths(stored)
+  if (!isCorrection || was == null || is == null || isEqual(was, is)) return []
+  const { data, error } = await paidMonths({ ...stored, periods: typed.periods })
   if (error) {
     toast(`שגיאה: ${error.message}`, 'err')
     return null
@@ -42,7 +42,7 @@ export async function repricedMonths(
 }
 
 /**
- * Loads the paid months of the present period, but not those with a price of their own: the coach has charged them by hand, or
+ * Loads the paid months of a period, but not those with a price of their own: the coach has charged them by hand, or
  * doesn't ask for a part of them.
  */
 async function paidMonths({ email, coach_email, periods }: Profile) {
