@@ -112,6 +112,42 @@ test('after a note on pain, no day asks for more weight until a workout has pass
   expect(next(push, [...during, pain('2026-03-10T20:00:00Z')], again)).toBe('60 60 60')
 })
 
+test('weights that hurt don’t return after the trainee went down', () => {
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-08T17:30:00Z' }]
+  const down = (plan: Plan, ...done: string[]) => {
+    const log = trained('2026-03-08', plan, '')
+    const [exercise] = log.exercises
+    const sets = done.map((text, i) => {
+      const [weight, reps] = text.split('×')
+      return { ...exercise!.sets[i]!, weight: weight!, reps: reps! }
+    })
+    return { ...log, exercises: [{ ...exercise!, sets }] }
+  }
+  const next = (plan: Plan, logs: TrainedBefore['logs'], goal?: string) =>
+    suggested(plan, { logs, pains, goal }, '2026-03-14')
+  const arms = planned('ידיים')
+  const hurt = down(push, '60×12', '40×12', '35×12')
+  const before = [trained('2026-03-05', arms, '70×9'), trained('2026-03-01', push, '70×9')]
+  expect(next(push, [hurt, ...before])).toBe('35 35 35')
+  expect(next(planned('חדש'), [hurt, ...before])).toBe('35 35 35')
+  expect(next(planned('חדש', 0, [3, 5]), [hurt, ...before])).toBe('35 35 35')
+
+  // A painless workout brings back neither the set that hurt nor the weights of another day.
+  const painless = trained('2026-03-11', push, '35×9')
+  for (const goal of ['mass', 'strength']) {
+    expect(next(push, [painless, hurt, ...before], goal)).toBe('35 35 35')
+    expect(next(push, [painless, trained('2026-03-08', push, '60×9'), ...before], goal)).toBe('35 35 35')
+    expect(next(arms, [painless, hurt, ...before], goal)).toBe('35 35 35')
+  }
+  // The next sets were planned to be lighter.
+  const pyramid = planned('פירמידה')
+  const kilos = [60, 50, 40]
+  const { sets } = pyramid.exercises[0]!
+  pyramid.exercises[0]!.sets = sets.map((set, i) => ({ ...set, recommended_kg: kilos[i]! }))
+  expect(next(pyramid, [down(pyramid, '60×9', '50×9', '40×9')])).toBe('60 50 40')
+  expect(next(pyramid, [down(pyramid, '60×9', '50×9', '20×9')])).toBe('30 25 20')
+})
+
 test.each([
   ['לחצית כתפים', 'לחיצת כתפיים', true],
   ['חתירה מוט', 'חתירה במוט', true],

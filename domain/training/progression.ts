@@ -15,7 +15,8 @@
  *    pain, it counts only if it is lighter: `suggestion`.
  * 8. The goal "mass": one weak day doesn't lower the weights, but two do: `guideIn`.
  * 9. Pain: nothing asks for more than the last workout with the exercise, until one has passed without a new note:
- *    `isPainful`.
+ *    `isPainful`. Weights that the trainee gave up because of it don't return from earlier sets or other days:
+ *    `withoutPain`.
  */
 import { currentDay, daysBetween } from '../calendar.ts'
 import { highest } from '../highest.ts'
@@ -102,7 +103,7 @@ export function suggestionsFor(day: PlannedDay, before: TrainedBefore, today: st
       trained.map(({ log_date }) => log_date),
       today,
     )
-    const done = trained.map((workout, at): Done => {
+    const all = trained.map((workout, at): Done => {
       const isOfDay = workout.day_name === day.dayName
       const logged = loggedFor(planned, nth, workout.same, isOfDay)
       return {
@@ -112,6 +113,11 @@ export function suggestionsFor(day: PlannedDay, before: TrainedBefore, today: st
         lifted: allLifted(logged, rests[at]!, deload),
       }
     })
+    const pain = lastPain(name, before)
+    const done = withoutPain(
+      all,
+      trained.findIndex((workout) => !isSince(workout, pain)),
+    )
     const counted = countedFor(sets, done)
     const hurts = isPainful(name, before)
     const limits = limitsFrom(done, counted, { hurts, deload })
@@ -221,16 +227,68 @@ function ofOtherDay(planned: readonly PlannedSet[], known: readonly Done[]): rea
 }
 
 /** Tells whether the trainee has noted pain in an exercise, and hasn't trained it since without a new note. */
-export function isPainful(name: string, { logs, pains = [] }: TrainedBefore): boolean {
-  const noted = pains.filter(({ exercise_key }) => isSameSpelling(exercise_key, name))
-  if (!noted.length) return false
-  const last = Math.max(...noted.map(({ created_at }) => Date.parse(created_at)))
-  const since = logs.filter(({ log_date, started_at }) =>
-    started_at ? Date.parse(started_at) > last : log_date > currentDay(new Date(last)),
+export function isPainful(name: string, before: TrainedBefore): boolean {
+  const pain = lastPain(name, before)
+  return (
+    pain > 0 &&
+    !before.logs.some(
+      (log) =>
+        isSince(log, pain) && readExercises(log.exercises).some((other) => isSameSpelling(other.name, name)),
+    )
   )
-  return !since.some(({ exercises }) =>
-    readExercises(exercises).some((other) => isSameSpelling(other.name, name)),
+}
+
+/** Returns when the trainee last noted pain in an exercise, in ms since 1970. 0 if never. */
+const lastPain = (name: string, { pains = [] }: TrainedBefore): number =>
+  Math.max(
+    0,
+    ...pains
+      .filter(({ exercise_key }) => isSameSpelling(exercise_key, name))
+      .map(({ created_at }) => Date.parse(created_at)),
   )
+
+/** Tells whether a workout began after this moment, in ms since 1970. */
+const isSince = ({ log_date, started_at }: TrainedBefore['logs'][number], moment: number): boolean =>
+  started_at ? Date.parse(started_at) > moment : log_date > currentDay(new Date(moment))
+
+/**
+ * Lowers the weights that the trainee gave up because of pain. `hurtAt`: the index of the workout that hurt, or -1. In it,
+ * a set counts at most as much as the lighter ones after it. Once the trainee has gone on, it counts at most as the newest
+ * workout of its day, and older ones of any day at most as the newest workout.
+ */
+function withoutPain(done: readonly Done[], hurtAt: number): readonly Done[] {
+  if (hurtAt < 0) return done
+  const eased = done.with(hurtAt, { ...done[hurtAt]!, lifted: withLessAfterPain(done[hurtAt]!.lifted) })
+  return eased.map((workout, at) => {
+    if (at < hurtAt) return workout
+    const newer = eased
+      .slice(0, at)
+      .find(({ lifted, day_name }) => lifted.length && (at > hurtAt || day_name === workout.day_name))
+    if (!newer) return workout
+    const lifted = workout.lifted.map((set) =>
+      atMost(set, earlierSets(set, set.number, [newer.lifted])[0]?.able),
+    )
+    return { ...workout, lifted }
+  })
+}
+
+const withLessAfterPain = (lifted: readonly Lifted[]): Lifted[] =>
+  lifted.map((set, at) => {
+    const later = lifted.slice(at + 1).filter((next) => next.kilos && setKindOf(next) === setKindOf(set))
+    return atMost(set, ...later.map((next) => shareOf(next.kilos / plannedShare(set, next), set.percent)))
+  })
+
+/** Returns the share of a set's weight that was planned for a later one, up to 1. */
+function plannedShare(set: PlannedSet, later: PlannedSet): number {
+  if (set.recommended_kg && later.recommended_kg)
+    return Math.min(1, later.recommended_kg / set.recommended_kg)
+  return Math.min(1, sameEffort(1, repsGoal(set)[0], repsGoal(later)[0]))
+}
+
+/** Lowers the weight for which a set speaks now. */
+const atMost = (set: Lifted, ...kilos: (number | undefined)[]): Lifted => {
+  const most = Math.min(...kilos.map((limit) => limit || Infinity))
+  return most < shareOf(set.kilos, set.percent) ? { ...set, percent: (100 * most) / set.kilos } : set
 }
 
 /**
