@@ -57,15 +57,6 @@ export function readMenuAnswer(
   const current = asked.current ?? []
   const changed = said.kind === 'change' ? keepUnchanged(plan, current, rows, isCut) : { plan, unreached: [] }
   if (!changed.plan.length || !stripNonMeals(rows).plan.length) throw new Error('תפריט ריק')
-  // A menu that the coach has written keeps its foods, unless the same request forbids them.
-  const before = new Set(asked.avoid)
-  const isWritten = ({ food }: MealItem) =>
-    isMenu &&
-    (asked.hasFile || heldIn(asked.request, [food]) !== null) &&
-    heldIn(
-      food,
-      avoid.filter((word) => !before.has(word)),
-    ) !== 'surely'
   const stillEmpty = said.kind === 'change' ? current.filter((meal) => !hasFood(meal)).length : 0
   return {
     understood,
@@ -73,8 +64,15 @@ export function readMenuAnswer(
     lifted,
     unreached: changed.unreached,
     dayTargets: dayTargetsAfter(understood, asked),
-    ...withoutAvoided(changed.plan, avoid, isWritten),
+    ...withoutAvoided(changed.plan, avoid, isMenu ? writtenIn(asked, avoid) : undefined),
   }
+}
+
+/** Returns a check for foods that the coach has written. They stay in the menu, unless the same request forbids them. */
+function writtenIn({ request, hasFile, avoid: before = [] }: Asked, avoid: readonly string[]) {
+  const forbidden = avoid.filter((word) => !before.includes(word))
+  return ({ food }: MealItem): boolean =>
+    (hasFile || heldIn(request, [food]) !== null) && heldIn(food, forbidden) !== 'surely'
 }
 
 function dayTargetsAfter({ kind, targets }: Understood, asked: Asked): DayTargets | null | undefined {
