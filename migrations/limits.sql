@@ -94,8 +94,8 @@ begin
   return null;
 end $$;
 
--- How many rows each account has added to a table today. Who may write one row could write a million, and others
--- load them all.
+-- How many rows each account has added to a table today. Without a limit, whoever may write one row could write a million,
+-- and others would load them all.
 create table if not exists private.rows_added (
   email   text not null,
   place   text not null,
@@ -107,7 +107,7 @@ create table if not exists private.rows_added (
 
 /* Counts rows. Its arguments are the number for a day, and how many rows one call stands for: where many are allowed, the
    trigger runs for few of them, at random, so that simultaneous requests don't wait for the counter. The transaction that
-   reaches the number may finish, or it wouldn't count. But it may not go on to twice the number. */
+   reaches the number may finish: refused, it would take back its count too. But it may not go on to twice the number. */
 create or replace function private.count_rows() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -129,8 +129,8 @@ end $$;
 create or replace function private.refuse_more() returns void language plpgsql as
 $$ begin raise exception 'הוספת היום יותר מדי פריטים מהסוג הזה. אפשר להמשיך מחר.'; end $$;
 
-/* Refuses new rows of an account that has added its number today. It can still change and delete them: so rows that triggers
-   add then aren't refused, though they count. */
+/* Refuses new rows of an account that has reached its number for today. Rows that triggers add count too, but aren't
+   refused: otherwise the account couldn't change or delete other rows either. */
 create or replace function private.refuse_rows() returns trigger
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 begin
