@@ -33,7 +33,9 @@ declare
   brought coaches;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה');
-  if p_role is null or p_role not in ('regular', 'senior', 'studio_owner', 'admin') then raise exception 'דרגה לא מוכרת'; end if;
+  if p_role is null or p_role not in ('regular', 'senior', 'studio_owner', 'admin') then
+    raise exception 'דרגה לא מוכרת';
+  end if;
   select * into coach from coaches where email = p_coach for update;
   if not found then raise exception 'המאמן לא נמצא'; end if;
   done := coach.role is not distinct from p_shown;
@@ -68,7 +70,8 @@ language sql security definer set search_path = public, pg_temp as $$
   delete from studio_waitlist w using studio_slots s -- or the places would be filled again
   where s.id = w.slot_id and s.owner_email = old.email;
   update studio_bookings b set status = 'cancelled', cancelled_at = now()
-  from studio_slots s where s.id = b.slot_id and s.owner_email = old.email and s.slot_start > now() and b.status <> 'cancelled';
+  from studio_slots s
+  where s.id = b.slot_id and s.owner_email = old.email and s.slot_start > now() and b.status <> 'cancelled';
   update studio_slots set status = 'cancelled' where owner_email = old.email and slot_start > now() and status = 'scheduled';
 $$;
 
@@ -92,8 +95,8 @@ language sql stable security definer set search_path = public, pg_temp as $$
       or exists (select from coach_activity where coach_email = caller_email()))
 $$;
 
-/* Returns the coaches who signed up with the caller's referral code. `referral_rewarded` is null if the caller gets no reward for
-   a coach, because somebody else got one when that coach was here before. */
+/* Returns the coaches who signed up with the caller's referral code. `referral_rewarded` is null if the caller gets no
+   reward for a coach, because somebody else got one when that coach was here before. */
 create or replace function brought_coaches() returns table (name text, is_active boolean, referral_rewarded boolean)
 language sql stable security definer set search_path = public, pg_temp as $$
   select private.shown_name(c.name, c.email), coalesce(c.role not in ('', 'pending'), false),

@@ -14,7 +14,8 @@ begin
     else
       return case when jsonb_typeof(document) = 'object' then not exists (
         select from jsonb_each(document)
-        where value <> 'null' and not private.has_shape(value, coalesce(shape -> key, '"string number boolean"'))) else false end;
+        where value <> 'null' and not private.has_shape(value, coalesce(shape -> key, '"string number boolean"')))
+        else false end;
   end case;
 end $$;
 
@@ -91,13 +92,15 @@ begin
     -- So that no first plan is stored in parallel.
     select * into trainee from clients where email = proposal.client_email for update;
     block := jsonb_build_object(
-      'label', format('לפני הצעת %s · %s', split_part(proposal.deputy_email, '@', 1), to_char(current_date, 'FMDD.FMMM.YYYY')),
+      'label', format('לפני הצעת %s · %s',
+        split_part(proposal.deputy_email, '@', 1), to_char(current_date, 'FMDD.FMMM.YYYY')),
       'archived_at', to_char(now() at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"'));
 
     if proposal.kind = 'training_plan' then
       days := case jsonb_typeof(proposal.payload) when 'array' then proposal.payload else proposal.payload -> 'active' end;
       if private.is_training_plan(days) is not true then raise exception 'תוכנית לא תקינה'; end if;
-      select plan, updated_at into stored, saved_at from training_plans where client_email = proposal.client_email for update;
+      select plan, updated_at into stored, saved_at
+      from training_plans where client_email = proposal.client_email for update;
       if saved_at <> p_seen then return 'changed'; end if;
       -- Older plans are a bare list of days.
       old := case jsonb_typeof(stored) when 'array' then stored else stored -> 'active' end;

@@ -92,15 +92,17 @@ grant execute on function add_income(text, int, date) to signed_in;
 create or replace function private.has_entry(list text, entry text, separator text) returns boolean
 language sql immutable as $$ select strpos(separator || list || separator, separator || entry || separator) > 0 $$;
 
-/* Returns the digits that a phone number has however it is written: "+972 52-555 0123" and "052 5550123" both give 0525550123. */
+/* Returns the digits that a phone number has however it is written: "+972 52-555 0123" and "052 5550123" both give
+   0525550123. */
 create or replace function private.phone_digits(phone text) returns text
 language sql immutable as $$
   select regexp_replace(regexp_replace(phone, '^\s*00|\D', '', 'g'), '^9720?|^(?=5\d{8}$)', '0')
 $$;
 
-/* Stores a lead that a visitor left on the public site. Several people may share a phone number: another name or note joins the
-   lead that this number left within the last day, if it is still open. Returns the lead's phone number, as it was first written, by
-   which the notice finds the lead. Returns null if name and note are in it already, so a double press adds nothing. */
+/* Stores a lead that a visitor left on the public site. Several people may share a phone number: another name or note joins
+   the lead that this number left within the last day, if it is still open. Returns the lead's phone number, as it was first
+   written, by which the notice finds the lead. Returns null if name and note are in it already, so a double press
+   adds nothing. */
 drop function if exists add_web_lead(text, text, text, text);
 create function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
@@ -119,7 +121,8 @@ begin
   loop
     -- The notes of the first person have no name before them.
     entry := case when starts_with(lead.client_name || ', ', p_name || ', ') then note else p_name || ': ' || note end;
-    if private.has_entry(lead.client_name, p_name, ', ') and (entry is null or private.has_entry(lead.lead_note, entry, E'\n')) then
+    if private.has_entry(lead.client_name, p_name, ', ')
+      and (entry is null or private.has_entry(lead.lead_note, entry, E'\n')) then
       return null;
     end if;
   end loop;
@@ -182,7 +185,9 @@ declare
     order by upper(code) <> upper(regexp_replace(p_typed, '\s', '', 'g')) limit 1);
 begin
   if btrim(p_typed) = '' then return null; end if;
-  if found_code is null then raise exception 'קוד ההפניה "%" לא מוכר. בדוק אותו, או השאר את השדה ריק.', left(btrim(p_typed), 20); end if;
+  if found_code is null then
+    raise exception 'קוד ההפניה "%" לא מוכר. בדוק אותו, או השאר את השדה ריק.', left(btrim(p_typed), 20);
+  end if;
   return found_code;
 end $$;
 

@@ -19,12 +19,14 @@ language sql immutable parallel safe as $$
 $$;
 grant execute on function freelancer_plan_spec(text) to signed_in;
 
-/* Returns whether somebody may ask for a track: self-serve trainees, people who have asked before, and those who had a track and
-   have no coach now. */
+/* Returns whether somebody may ask for a track: self-serve trainees, people who have asked before, and those who had a track
+   and have no coach now. */
 create or replace function private.may_ask_for_track(c clients) returns boolean
 language sql stable as $$
-  select coalesce(c.client_type = 'freelancer' or private.is_open_request(c) or c.freelancer_since is not null and not c.is_asked
-    and (coalesce(c.coach_email, '') = '' or private.is_owner(c.coach_email)), false)
+  select coalesce(
+    c.client_type = 'freelancer' or private.is_open_request(c)
+    or c.freelancer_since is not null and not c.is_asked
+      and (coalesce(c.coach_email, '') = '' or private.is_owner(c.coach_email)), false)
 $$;
 
 /* Returns since when a repeated request waits: from today on if nobody answered the earlier one in time. */
@@ -37,8 +39,8 @@ $$;
 create index if not exists idx_clients_asked on clients (pending_since) where freelancer_status = 'pending';
 
 /* Stores a visitor's request for a track. New and known addresses get the same answer, so that nobody can find out who is
-   registered. Only people who signed in with the address can correct or renew an earlier request, and are told if theirs wasn't
-   stored. Those who had a track before ask as ask_for_track does. */
+   registered. Only people who signed in with the address can correct or renew an earlier request, and are told if theirs
+   wasn't stored. Those who had a track before ask as ask_for_track does. */
 create or replace function request_freelancer(
   p_name text, p_email text, p_phone text,
   p_enhancement text default null, p_waiver_version text default null, p_plan text default 'm3'
@@ -88,8 +90,8 @@ end $$;
 grant execute on function request_freelancer(text, text, text, text, text, text) to guest, signed_in;
 
 /* Lets the owner open a track for a trainee, or renew it. Credits and time are added to what is left. `p_renew` says
-   which of the two the owner means, and `p_plan` which plan was shown: the trainee may have asked for another since. Returns null
-   and does nothing if that no longer fits the trainee's state. */
+   which of the two the owner means, and `p_plan` which plan was shown: the trainee may have asked for another since. Returns
+   null and does nothing if that no longer fits the trainee's state. */
 create or replace function approve_freelancer(
   p_client text, p_tokens int default null, p_renew boolean default null, p_plan text default null
 ) returns json
@@ -135,9 +137,9 @@ begin
 end $$;
 grant execute on function approve_freelancer(text, int, boolean, text) to signed_in;
 
-/* Asks for a track: for self-serve trainees who want to continue, for people whose earlier request wasn't answered in time, and
-   for those who had a track and have no coach now. The owner answers with approve_freelancer. A request that waits takes the new
-   plan and terms. */
+/* Asks for a track: for self-serve trainees who want to continue, for people whose earlier request wasn't answered in time,
+   and for those who had a track and have no coach now. The owner answers with approve_freelancer. A request that waits takes
+   the new plan and terms. */
 create or replace function ask_for_track(p_plan text, p_waiver_version text) returns clients
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -160,8 +162,8 @@ end $$;
 grant execute on function ask_for_track(text, text) to signed_in;
 
 /* Expires requests that the owner left unanswered for three working days. Nothing was paid for them. Trainees who asked
-   for a renewal stay self-serve trainees, with the plan that runs. A row that can't be changed holds up no other: it stays in
-   the owner's list. */
+   for a renewal stay self-serve trainees, with the plan that runs. A row that can't be changed holds up no other: it stays
+   in the owner's list. */
 create or replace function expire_freelancer_requests() returns int
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -176,7 +178,8 @@ begin
     begin
       update clients set
         freelancer_status = case client_type when 'freelancer' then 'active' else 'expired' end,
-        freelancer_plan = case client_type when 'freelancer' then coalesce(running_plan, freelancer_plan) else freelancer_plan end
+        freelancer_plan = case client_type
+          when 'freelancer' then coalesce(running_plan, freelancer_plan) else freelancer_plan end
       where email = asker and freelancer_status = 'pending';
       expired := expired + 1;
     exception when others then null;
@@ -249,8 +252,8 @@ $$;
  * final. A menu can bring its `p_day_targets`, and what it leaves out (`avoid` in nutrition_plans).
  */
 create or replace function save_own_plan(
-  p_kind text, p_plan jsonb, p_seen timestamptz default null, p_charges bigint[] default null, p_day_targets jsonb default null,
-  p_avoid text[] default null
+  p_kind text, p_plan jsonb, p_seen timestamptz default null, p_charges bigint[] default null,
+  p_day_targets jsonb default null, p_avoid text[] default null
 ) returns boolean
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -292,4 +295,5 @@ begin
   update nutrition_plans set day_targets = p_targets where client_email = caller_email();
   return true;
 end $$;
-grant execute on function save_own_plan(text, jsonb, timestamptz, bigint[], jsonb, text[]), save_own_day_targets(jsonb) to signed_in;
+grant execute on function save_own_plan(text, jsonb, timestamptz, bigint[], jsonb, text[]), save_own_day_targets(jsonb)
+  to signed_in;

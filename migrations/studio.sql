@@ -61,7 +61,8 @@ create index if not exists idx_slots_start on studio_slots (slot_start);
 -- One class per timetable row and day, also if two people open the week at once. The index starts with the owner,
 -- because another studio could write the same `recurring_id`.
 create unique index if not exists uq_slot_of_template
-  on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date)) where recurring_id is not null;
+  on studio_slots (owner_email, recurring_id, ((slot_start at time zone 'Asia/Jerusalem')::date))
+  where recurring_id is not null;
 call private.people_write('studio_slots', but => 'booked_count', names => 'coach_email');
 create or replace trigger trg_written_state before update on studio_slots
   for each row execute function private.written_now();
@@ -152,8 +153,8 @@ end $$;
 create or replace trigger trg_settle_requests after update of status on studio_coach_bookings
   for each row when (new.status = 'approved' and old.status <> 'approved') execute function private.settle_requests();
 
-/* When an approved coach withdraws, or the studio's owner takes the approval back, the requests that were rejected for it wait
-   again. The owner is told of a withdrawal: the class may be without a coach, and the members come. */
+/* When an approved coach withdraws, or the studio's owner takes the approval back, the requests that were rejected for it
+   wait again. The owner is told of a withdrawal: the class may be without a coach, and the members come. */
 create or replace function private.reopen_requests() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare

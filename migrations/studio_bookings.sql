@@ -18,8 +18,8 @@ create table if not exists studio_bookings (
   cancelled_at timestamptz,
   -- Set while a trainee who was moved up from the waiting list hasn't been notified.
   moved_up     boolean not null default false,
-  -- Moved up shortly before the class would be charged, or later. So it is charged only once the class begins: until then, the
-  -- trainee, who may have been asleep, cancels for free.
+  -- Moved up shortly before the class would be charged, or later. So it is charged only once the class begins: until then,
+  -- the trainee, who may have been asleep, cancels for free.
   pays_at_start boolean not null default false
 );
 create index if not exists idx_bookings_owner on studio_bookings (owner_email, slot_id);
@@ -158,9 +158,9 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
     to_char(class.slot_start, 'FMDD.FMMM, HH24:MI'))
 $$;
 
-/* Returns whether a trainee who gets a place at `p_at` would have less than twelve hours to cancel it for free, because cards are
-   charged 24 hours before a class. Twelve hours always include some when people are awake. For a Sunday's class, Saturday
-   doesn't count: many don't use their phone then. */
+/* Returns whether a trainee who gets a place at `p_at` would have less than twelve hours to cancel it for free, because
+   cards are charged 24 hours before a class. Twelve hours always include some when people are awake. For a Sunday's class,
+   Saturday doesn't count: many don't use their phone then. */
 create or replace function private.is_short_notice(p_start timestamptz, p_at timestamptz) returns boolean
 language sql stable set timezone = 'Asia/Jerusalem' as $$
   select p_start < p_at + interval '36 hours' + case extract(dow from p_start) when 0 then interval '24 hours' else '0' end

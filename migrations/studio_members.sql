@@ -1,7 +1,7 @@
 -- The members of a studio: what its owner can see of them, and what happens to their bookings when they leave.
 
-/* Ends a membership. `old` is the member's row until now. Cancels their future bookings, which would otherwise cost sessions,
-   and removes them from waiting lists. Sessions that they paid for stay on their card. */
+/* Ends a membership. `old` is the member's row until now. Cancels their future bookings, which would otherwise cost
+   sessions, and removes them from waiting lists. Sessions that they paid for stay on their card. */
 create or replace procedure private.leave_studio(old clients)
 language sql security definer set search_path = public, pg_temp as $$
   delete from studio_waitlist -- or they would be booked again

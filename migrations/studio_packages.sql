@@ -110,14 +110,16 @@ begin
     r.description := p_order.name;
     r.receipt_date := current_date;
     -- Owed in any case, so it stays if the receipt is cancelled.
-    insert into client_debt_transactions (client_email, coach_email, type, category, amount, description, txn_date, created_by)
+    insert into client_debt_transactions
+      (client_email, coach_email, type, category, amount, description, txn_date, created_by)
     values (r.client_email, p_studio, 'charge', case p_order.kind when 'period' then 'מנוי' else 'אימון' end, r.amount,
             r.description, r.receipt_date, private.coach_name());
     if p_is_paid then perform private.write_receipt(r, p_for_months => '{}'); end if;
   end if;
 
   -- Ending a freeze early subtracts the days that are left of it.
-  starts := greatest(case when private.has_period(trainee) then trainee.coaching_end end, trainee.frozen_until, current_date);
+  starts := greatest(
+    case when private.has_period(trainee) then trainee.coaching_end end, trainee.frozen_until, current_date);
   return query update clients set
     sessions_remaining = coalesce(sessions_remaining, 0)
       + case p_order.kind when 'sessions' then coalesce(p_order.sessions, 0) else 0 end,
