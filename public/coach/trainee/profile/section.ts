@@ -101,7 +101,7 @@ function period(form: Form): TemplateResult {
           : html`ריק = לפי המחירון. סכום כאן גובר — להנחות חיילים, זוגות או חברים. ${packageSummary(typed)}`
       }
     </p>
-    ${periodNotes(form)}
+    ${mayChange(card.email) ? periodNotes(form) : nothing}
     ${autoRenewField(form)}
     ${mayChange(card.email) ? renewButton(form) : nothing}`
 }
