@@ -83,9 +83,9 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     return null
   }
   const advice = adviceOnRequest(menu, request)
-  // A coach decides for their own trainees.
+  // A coach decides for their own trainees. The advice itself already stands in the form.
   if (advice && isOwn) {
-    tell(`${advice} תפריט לירידה בשומן לא נבנה, ולא חויבת.`, 'err')
+    tell('תפריט לירידה בשומן לא נבנה, ולא חויבת.', 'err')
     return null
   }
   const { goal: _, ...targets } = menu.page.targets()
