@@ -1,7 +1,7 @@
 /** A coach mistypes a trainee's period, plan or price and corrects it. All screens ask for what was agreed. */
 import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
-import { addDays, addMonths, currentDay } from '../domain/calendar.ts'
+import { addDays, addMonths, currentDay, daysBetween } from '../domain/calendar.ts'
 import { number } from '../domain/numbers.ts'
 import { date } from '../public/ui/dates.ts'
 import { expect, list, notice, notices, openTrainee, test as road, secondTab, unfold } from './road.ts'
@@ -212,9 +212,10 @@ test('a first start that was typed too early, and renewed by a night, can be cor
   sql,
 }) => {
   const today = currentDay()
-  const wrong = addDays(addMonths(today, -1), -2)
+  const wrong = addDays(addMonths(today, -1), -6)
   await begin(sql, wrong, 1, 500)
-  await sql`update clients set auto_renew = true where email = ${adi}`
+  const ends = addDays(today, -1) // after a freeze
+  await sql`update clients set auto_renew = true, coaching_end = ${ends} where email = ${adi}`
   await sql`select run_auto_renewals()`
   await openProfile(panel)
   const right = addDays(today, -4)
@@ -223,7 +224,8 @@ test('a first start that was typed too early, and renewed by a night, can be cor
   await panel.keyboard.press('Escape')
   await moveStart(panel, right, 'הליווי כולו')
   await notice(panel, 'לגבייה: 500 ₪ במקום 1,000 ₪')
-  await expect(panel.getByLabel('סיום מנוי')).toHaveValue(date(addMonths(right, 1)))
+  const frozen = daysBetween(addMonths(wrong, 1), ends)
+  await expect(panel.getByLabel('סיום מנוי')).toHaveValue(date(addDays(addMonths(right, 1), frozen)))
   await allAsk(panel, app, { months: 500 })
 })
 

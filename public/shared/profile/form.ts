@@ -1,5 +1,5 @@
 /** The state of a profile form: the trainee's stored row, and what the user has typed since it was opened. */
-import { currentDay, dayOf, daysBetween } from '../../../domain/calendar.ts'
+import { addDays, addMonths, currentDay, dayOf, daysBetween } from '../../../domain/calendar.ts'
 import { newPeriodEnd, startMeans, TWO_WEEKS } from '../../../domain/coaching-period.ts'
 import { planMonths } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
@@ -122,10 +122,13 @@ async function hasMoney({ email, coach_email, periods, coaching_start }: Profile
 }
 
 /**
- * If a night has renewed the trainee's first period, and the coach had entered that one late, returns its start: it may have been
- * typed too early. Undefined if it wasn't so, and null if that couldn't be loaded.
+ * If a night has renewed the trainee's first period, and the coach had entered that one late, returns its start, which may have been
+ * typed too early, and the days that a freeze has added to it. Undefined if it wasn't so, and null if that couldn't be loaded.
  */
-async function renewedStart({ typed, stored }: ProfileForm): Promise<string | null | undefined> {
+async function renewedPeriod({
+  typed,
+  stored,
+}: ProfileForm): Promise<{ start: string; added: number } | null | undefined> {
   const { email, coach_email, periods, coaching_start, last_auto_renew_at } = stored
   if (typed.coaching_start === coaching_start || (last_auto_renew_at ?? '') < coaching_start) return
   const { data, error } = await sb
@@ -141,10 +144,13 @@ async function renewedStart({ typed, stored }: ProfileForm): Promise<string | nu
   }
   const first = data[0]
   if (first?.period !== periods - 1) return
-  const isFar = (day: string) => daysBetween(first.period_start, day) >= TWO_WEEKS
-  return isFar(dayOf(new Date(first.created_at))) && isFar(typed.coaching_start)
-    ? first.period_start
-    : undefined
+  const start = first.period_start
+  const isFar = (day: string) => daysBetween(start, day) >= TWO_WEEKS
+  if (!isFar(dayOf(new Date(first.created_at))) || !isFar(typed.coaching_start)) return
+  // The renewal began on the last day, unless a night was missed.
+  const isNext = last_auto_renew_at === addDays(coaching_start, 1)
+  const added = isNext ? daysBetween(addMonths(start, data.length), coaching_start) : 0
+  return { start, added: Math.max(0, added) }
 }
 
 /**
@@ -161,22 +167,26 @@ async function isPeriodClear(form: ProfileForm): Promise<boolean> {
     form.taken === start
       ? meaning !== 'same period' && (await hasMoney(stored)) !== false
       : meaning === 'either'
-  const first = await renewedStart(form)
+  const first = await renewedPeriod(form)
   if (first === null) return false
   if (!isOpen && !first) return true
   const history = first
-    ? `\nלפי הכרטיס, הליווי התחיל ב-${date(first)} והתחדש ב-${date(stored.coaching_start)}.`
+    ? `\nלפי הכרטיס, הליווי התחיל ב-${date(first.start)} והתחדש ב-${date(stored.coaching_start)}.`
     : ''
   const periods = await choose<number>(`מה מתחיל ב-${date(start)}?${history}`, [
-    ...(first ? [[stored.periods - 1, `הליווי כולו, במקום ב-${date(first)}`] as const] : []),
+    ...(first ? [[stored.periods - 1, `הליווי כולו, במקום ב-${date(first.start)}`] as const] : []),
     [stored.periods, `אותה תקופה, במקום ב-${date(stored.coaching_start)}`],
     ...(isOpen ? [[stored.periods + 1, 'תקופה חדשה'] as const] : []),
     [0, 'ביטול'],
   ])
   if (!periods) return false
   if (periods === stored.periods) return true
-  if (endsByPlan(typed, stored)) changePeriod(form, { periods })
-  else form.type({ periods })
+  if (!endsByPlan(typed, stored)) form.type({ periods })
+  else {
+    changePeriod(form, { periods })
+    if (first && periods < stored.periods)
+      form.type({ coaching_end: addDays(form.typed.coaching_end, first.added) })
+  }
   return true
 }
 
