@@ -45,7 +45,7 @@ test('a change that the line itself does not show is named beside it', () => {
   const lines = (after: unknown, before: unknown) => proposedParts('training_plan', after, before)[0]!.lines
   const line = { name: 'סקוואט', amount: '2×8' }
   expect(lines(plan(80, { rest_time: 90 }), plan(75, { rest_time: 120 }))).toEqual([
-    { ...line, is: 'changed', also: ['משקל', 'מנוחה'] },
+    { ...line, is: 'changed', also: ['משקל: 80 ק״ג במקום 75', 'מנוחה'] },
   ])
   expect(lines(plan(75, { rest_time: 90, technique: null }), plan(75, {}))).toEqual([line])
 })
@@ -111,7 +111,16 @@ test.each<[string, 'training_plan' | 'nutrition_plan', unknown, unknown, unknown
     'training_plan',
     training({ sets: [{ reps_min: 8 }, { reps_min: 8, recommended_kg: 300 }] }),
     training({ sets: [{ reps_min: 8 }] }),
-    ['משקל'],
+    ['משקל: 300 ק״ג'],
+  ],
+  [
+    'removed weights',
+    'training_plan',
+    training({ sets: [{ reps_min: 8 }, { reps_min: 8 }] }),
+    training({
+      sets: [{ recommended_kg: 50 }, { recommended_kg: 62.5 }].map((set) => ({ reps_min: 8, ...set })),
+    }),
+    ['משקל: ללא במקום 50–62.5'],
   ],
   [
     'an alternative',

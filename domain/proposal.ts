@@ -214,10 +214,28 @@ function changed(line: Line, same: Line): ProposedLine {
   const ofSets = 'sets' in now && 'sets' in then ? differingSets(now.sets, then.sets) : []
   const keys = [...ofSets, ...differing(now, then)].filter((key) => !followsAmount(key, line, same))
   const video = keys.includes('video_url') && line.foreignVideo
-  const also = wordsFor(keys).map((word) => (video && word === WORDS.video_url ? video : word))
+  const weight = keys.includes('recommended_kg') && weightChange(now, then)
+  const also = wordsFor(keys).map((word) => {
+    if (word === WORDS.video_url) return video || word
+    return word === WORDS.recommended_kg ? weight || word : word
+  })
   const was = line.amount === same.amount ? undefined : same.amount
   if (was === undefined && !also.length) return bare(line)
   return { ...bare(line), is: 'changed', ...(was !== undefined && { was }), ...(also.length && { also }) }
+}
+
+/** Tells the coach's old and new weight: a much heavier one may harm the trainee. */
+function weightChange(now: Line['source'], then: Line['source']): string | undefined {
+  const [kilos, before] = [kilosOf(now), kilosOf(then)]
+  if (kilos === before) return
+  const instead = before && ` במקום ${before}`
+  return `${WORDS.recommended_kg}: ${kilos ? `${kilos} ק״ג` : 'ללא'}${instead}`
+}
+
+/** "20", or "20–25" if the sets differ. Empty without a weight. */
+function kilosOf(source: Line['source']): string {
+  const kilos = 'sets' in source ? source.sets.flatMap(({ recommended_kg }) => recommended_kg || []) : []
+  return [...new Set(kilos.length ? [Math.min(...kilos), Math.max(...kilos)] : [])].join('–')
 }
 
 /** Compares sets by index. An added set is compared with the last old one, because the editor adds sets as copies. */

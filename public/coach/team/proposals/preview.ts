@@ -4,6 +4,7 @@ import { newlyAvoided } from '../../../../domain/nutrition/menu-avoided.ts'
 import { type ProposedLine, type ProposedPart, proposedParts } from '../../../../domain/proposal.ts'
 import { backendUrl, sb } from '../../../backend.ts'
 import { reading, together } from '../../../rows/reading.ts'
+import { withRanges } from '../../../ui/range.ts'
 import { openSheet } from '../../../ui/sheet.ts'
 import type { Proposal } from '../../state.ts'
 import { avoidedFoods, avoidedIn, currentPlan, decisions, isOvertaken, overtaken } from './decide.ts'
@@ -56,7 +57,7 @@ const mark = (is: keyof typeof words): TemplateResult =>
   html` <span class=${`chip ${tones[is]}`}>${words[is]}</span>`
 
 const otherChanges = (also: readonly string[]): TemplateResult =>
-  html` <small class="quiet"><bdi>${also.join(', ')}</bdi></small>`
+  html` <small class="quiet"><bdi>${withRanges(also.join(', '))}</bdi></small>`
 
 const lineView = ({ name, amount, is, was, also }: ProposedLine): TemplateResult => html`
   <li class=${is ?? ''}>
