@@ -383,8 +383,10 @@ async function payMonth(person: Person, day: string): Promise<void> {
     if (!isMarked) await ask('cancel_receipt($1)', receipt)
     else if (receipt && person.chance(0.3)) {
       await ask('cancel_receipt($1)', receipt)
-      person.enter('the mark of a month whose receipt is cancelled', () =>
-        ask('unmark_payment_paid($1)', month.id),
+      // Somebody may have paid the month since then. That mark has a receipt of its own, and stays.
+      person.enter(
+        'the mark of a month whose receipt is cancelled',
+        async () => !(await receiptOf()) && ask('unmark_payment_paid($1)', month.id),
       )
     } else await ask('unmark_payment_paid($1)', month.id)
     person.hasOpenMark ||= isMarked
