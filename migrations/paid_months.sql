@@ -1,7 +1,8 @@
 -- Which charge asks for a month, and which payment has paid it.
 --
--- A month is charged by the coach, by the automatic renewal, or, if neither has done so, by its own payment. Each charge names
--- its months (`for_months`), and the newest one counts. A charge for the next period names none until that period begins.
+-- A month is charged by the coach, by the automatic renewal, or, if neither has done so, by its own payment. Each charge
+-- names its months (`for_months`), and the newest one counts. A charge for the next period names none until that period
+-- begins.
 -- Everything goes through these procedures:
 --   private.charge_months  a charge takes its months
 --   private.pay_months     money that is left over pays months
@@ -15,7 +16,8 @@
 create or replace function private.month_name(m client_payments) returns text
 language sql immutable as $$
   select format('חודש %s %s · תשלום %s מתוך %s', extract(month from m.period_start),
-    ('{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}'::text[])[extract(month from m.period_start)],
+    ('{ינואר,פברואר,מרץ,אפריל,מאי,יוני,יולי,אוגוסט,ספטמבר,אוקטובר,נובמבר,דצמבר}'::text[])
+      [extract(month from m.period_start)],
     m.seq, m.total)
 $$;
 
@@ -62,9 +64,9 @@ begin
   perform private.settle(p_charge.client_email, p_charge.coach_email, p_months);
 end $$;
 
-/* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. A sum of more
-   than three quarters is the whole period at a discount. If it comes to more than there are, the rest waits on. Returns the
-   months that are left. */
+/* Gives months to the charges that wait for the next period: as many as the charge's sum comes to, at least one. A sum of
+   more than three quarters is the whole period at a discount. If it comes to more than there are, the rest waits on. Returns
+   the months that are left. */
 create or replace function private.end_wait(p_client text, p_coach text, p_months bigint[]) returns bigint[]
 language plpgsql as $$
 declare
@@ -112,8 +114,8 @@ begin
   update client_payments set charge_id = charge where id = m.id;
 end $$;
 
-/* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest that still counts, for money that
-   was left over. */
+/* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest that still counts, for money
+   that was left over. */
 create or replace function private.pay_month(m client_payments, p_payment bigint default null) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 begin
@@ -123,7 +125,8 @@ begin
   update client_debt_transactions set for_months = for_months || m.id
   where id = coalesce(p_payment, (
     select id from client_debt_transactions p
-    where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved') and origin is null
+    where (client_email, coach_email, type, status) = (m.client_email, m.coach_email, 'payment', 'approved')
+      and origin is null
       and not exists (select from receipts where id = receipt_id and cancelled_at is not null)
       and not exists (select from client_debt_transactions sold where with_payment = p.id)
     order by coalesce(for_months = '{}', false), id desc limit 1));
@@ -157,8 +160,8 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
   where period_start <= current_date or charge_id is not null or all_left <= p_left_over + 1
 $$;
 
-/* Pays those of these months that are due with what is left over. By default all, but for those whose mark the coach has taken
-   back: they stay open beside their money. So does what had paid a dropped month that is hidden now. */
+/* Pays those of these months that are due with what is left over. By default all, but for those whose mark the coach has
+   taken back: they stay open beside their money. So does what had paid a dropped month that is hidden now. */
 create or replace function private.settle(p_client text, p_coach text, p_months bigint[] default null) returns void
 language plpgsql as $$
 declare
@@ -243,10 +246,13 @@ language sql as $$
     where m.id = any (p_months) and coalesce(origin = 'month', d.id is null)));
 $$;
 
-/* Opens months whose money was taken back, unless other money pays them: what is left over, or else what has paid a later month,
-   so that the last month is the one that is owed. `p_money`: what was taken back of the money for months. If it was part of what
-   had paid for months to come, these open too, from the last on. Nobody would ask for dropped months, so they keep their money. */
-create or replace function private.reopen(p_client text, p_coach text, p_months bigint[], p_money numeric default 0) returns void
+/* Opens months whose money was taken back, unless other money pays them: what is left over, or else what has paid a later
+   month, so that the last month is the one that is owed. `p_money`: what was taken back of the money for months. If it was
+   part of what had paid for months to come, these open too, from the last on. Nobody would ask for dropped months, so they
+   keep their money. */
+create or replace function private.reopen(
+  p_client text, p_coach text, p_months bigint[], p_money numeric default 0
+) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
   m       client_payments;
@@ -263,9 +269,11 @@ begin
     order by period_start, id
   loop
     select * into later from client_payments l
-    where (client_email, coach_email) = (p_client, p_coach) and paid and period_start > m.period_start and amount >= m.amount - 1
-      and not is_let_go and written_off is null and exists (select from client_debt_transactions
-                  where client_email = p_client and type = 'payment' and l.id = any (for_months))
+    where (client_email, coach_email) = (p_client, p_coach)
+      and paid and period_start > m.period_start and amount >= m.amount - 1 and not is_let_go and written_off is null
+      and exists (
+        select from client_debt_transactions
+        where client_email = p_client and type = 'payment' and l.id = any (for_months))
     order by period_start desc, id desc limit 1;
     exit when not found;
     payment := (
@@ -288,9 +296,9 @@ begin
   end loop;
 end $$;
 
-/* Hides months for a period (see the states in payments.sql), or shows them again if that is null. Hidden months ask for nothing, and
-   what had paid them is left over. If it still is when they are shown, it pays them again. What the coach has charged by hand for
-   them alone waits for them, or for the next period. */
+/* Hides months for a period (see the states in payments.sql), or shows them again if that is null. Hidden months ask for
+   nothing, and what had paid them is left over. If it still is when they are shown, it pays them again. What the coach has
+   charged by hand for them alone waits for them, or for the next period. */
 create or replace function private.hide_months(p_months bigint[], p_hider int) returns void
 language plpgsql as $$
 declare
@@ -303,7 +311,8 @@ begin
     perform private.unpay(array(select id from unnest(were_paid)));
     with waiting as (
       update client_debt_transactions set for_months = '{}', hidden_months = for_months
-      where id in (select charge_id from client_payments where id = any (p_months)) and for_months <@ p_months and origin is null
+      where id in (select charge_id from client_payments where id = any (p_months))
+        and for_months <@ p_months and origin is null
       returning id
     )
     update client_payments set charge_id = null from waiting where charge_id = waiting.id;
@@ -324,23 +333,27 @@ begin
     perform private.charge_months(charge, array(
       select id from client_payments where id = any (charge.hidden_months) and hidden_by is null order by period_start));
   end loop;
-  for again in select * from client_payments where id = any (p_months) and paid_at is not null and not paid order by period_start loop
+  for again in
+    select * from client_payments where id = any (p_months) and paid_at is not null and not paid order by period_start
+  loop
     if private.left_over(again.client_email, again.coach_email) >= again.amount - 1 then
       payment := (
         select id from client_debt_transactions where receipt_id = again.receipt_id and type = 'payment' and by_receipt);
       perform private.pay_month(again, payment);
       -- Nobody would ask for a dropped month without its payment.
       update client_debt_transactions set with_payment = payment
-      where (again.is_let_go or again.written_off is not null) and id = (select charge_id from client_payments where id = again.id);
+      where (again.is_let_go or again.written_off is not null)
+        and id = (select charge_id from client_payments where id = again.id);
     else
-      update client_payments set paid_at = null, receipt_id = null, amount = case when charge_id is null then list_price else amount end
+      update client_payments set
+        paid_at = null, receipt_id = null, amount = case when charge_id is null then list_price else amount end
       where id = again.id;
     end if;
   end loop;
 end $$;
 
-/* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. What was paid of the charged months
-   counts for the oldest, which is then paid. Nobody asks for the others any more. */
+/* Writes off what a trainee owes, as one payment, if it is still what the coach was shown. What was paid of the charged
+   months counts for the oldest, which is then paid. Nobody asks for the others any more. */
 create or replace function reset_debt(p_client text, p_shown numeric) returns void
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -359,7 +372,8 @@ begin
   if owed <= 0 then return; end if;
 
   months := array(
-    select id from client_payments where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null);
+    select id from client_payments
+    where (client_email, coach_email) = (p_client, coach) and not paid and charge_id is not null);
   perform private.pay_months(months, private.left_over(p_client, coach));
   money := private.left_over(p_client, coach);
   insert into client_debt_transactions

@@ -32,7 +32,7 @@ create table if not exists client_payments (
   receipt_id   bigint,                                 -- the receipt that was issued when the month was marked as paid
   is_unmarked  boolean not null default false,         -- the coach has taken the mark back: what is left over doesn't pay it
   created_at   timestamptz not null default now(),
-  was_start    date[] not null default '{}',           -- of a first month: earlier starts to which its period hasn't returned
+  was_start    date[] not null default '{}',           -- of a first month: earlier starts to which it hasn't returned
   unique (client_email, coach_email, period, seq)
 );
 create index if not exists idx_payments_client on client_payments (client_email, seq);
@@ -63,12 +63,16 @@ language sql stable as $$
 $$;
 
 /*
- * Counts the trainee's periods. Only a renewal begins one: the nightly job and the coach's pages count it themselves (`periods` + 1).
- * Two more are known here: the first dates after a change of coach, and the first period of somebody who only held a punch card.
+ * Counts the trainee's periods. Only a renewal begins one: the nightly job and the coach's pages count it themselves
+ * (`periods` + 1). Two more are known here: the first dates after a change of coach, and the first period of somebody who
+ * only held a punch card.
+ *
  * Any other start is a correction. It moves the present period, or, if it is less than two weeks from the start of the one
- * before, takes the renewal back. So does a start that the one before had until it was mistyped: the night may have renewed since.
- * If a night has renewed a first period that was entered late, the page asks: the start may be that of the first period, which was
- * typed too early (`periods` - 1).
+ * before, takes the renewal back. So does a start that the one before had until it was mistyped: the night may have renewed
+ * since.
+ *
+ * If a night has renewed a first period that was entered late, the page asks: the start may be that of the first period,
+ * which was typed too early (`periods` - 1).
  */
 create or replace procedure private.count_period(old clients, inout new clients)
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -108,7 +112,9 @@ begin
   end if;
   new.has_own_dates := new.has_own_dates or is_moved or new.periods > old.periods
     or new.coaching_end <> old.coaching_end and new.period_months is null; -- of a manual plan, people may only enter the end
-  if new.has_own_dates and not private.is_owner(new.coach_email) then new.running_plan := null; end if; -- no track's dates any more
+  if new.has_own_dates and not private.is_owner(new.coach_email) then
+    new.running_plan := null; -- no track's dates any more
+  end if;
   if new.period_months > 0 and new.periods <= old.periods then
     new.period_months := greatest(new.period_months, (
       select count(*)
@@ -130,9 +136,9 @@ language sql stable as $$
     else private.is_charged_by_hand(m) end
 $$;
 
-/* Updates the schedule to match the trainee's plan, and returns the number of months. `p_is_new`: a period begins. `was`: the
-   trainee's row before a change. A new plan or price counts at once, but a new price list only from the next period. Money that is
-   left over pays the months of a new period. After a correction, only the next night does. */
+/* Updates the schedule to match the trainee's plan, and returns the number of months. `p_is_new`: a period begins. `was`:
+   the trainee's row before a change. A new plan or price counts at once, but a new price list only from the next period.
+   Money that is left over pays the months of a new period. After a correction, only the next night does. */
 create or replace function private.update_schedule(
   trainee clients, p_is_new boolean default false, was clients default null
 ) returns int
@@ -142,7 +148,8 @@ declare
                            then coalesce(plan_months(trainee.plan_type), 0) else 0 end;
   monthly  constant numeric := case when months > 0 then private.monthly_price(trainee) end;
   starts   constant date := trainee.coaching_start;
-  ends     constant date := starts + make_interval(months => greatest(months, trainee.period_months)); -- with the months kept
+  -- With the months that a shorter plan has kept.
+  ends     constant date := starts + make_interval(months => greatest(months, trainee.period_months));
   is_first boolean;
   loose    bigint[];
 begin
@@ -168,14 +175,16 @@ begin
   -- What was left over has paid these at night, because they had begun. By the corrected start, they haven't.
   loose := array(
     select id from client_payments
-    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods) and private.has_period(trainee)
-      and paid and paid_by is null and paid_at >= period_start and starts + make_interval(months => seq - 1) > current_date);
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
+      and private.has_period(trainee) and paid and paid_by is null and paid_at >= period_start
+      and starts + make_interval(months => seq - 1) > current_date);
   perform private.unpay(loose);
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   update client_payments set
     period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq),
     was_start = case when seq > 1 then '{}'
-      when starts = any (was_start) then was_start[:array_position(was_start, starts) - 1] -- back to it: the others were wrong
+      -- Back to it: the others were wrong.
+      when starts = any (was_start) then was_start[:array_position(was_start, starts) - 1]
       else was_start || period_start end
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
     and period_start <> (starts + make_interval(months => seq - 1))::date and private.has_period(trainee);
@@ -203,8 +212,9 @@ begin
   return months;
 end $$;
 
-/* Hides the months that the present period has instead of earlier ones, or that it leaves out, and shows those that are needed
-   again. What was hidden by periods before it stays hidden. Deletes the months to come that a shorter plan doesn't have. */
+/* Hides the months that the present period has instead of earlier ones, or that it leaves out, and shows those that are
+   needed again. What was hidden by periods before it stays hidden. Deletes the months to come that a shorter plan doesn't
+   have. */
 create or replace function private.place_months(trainee clients, p_months int, p_ends date) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -223,9 +233,11 @@ begin
   from (
     select id, hidden_by, case when not private.is_decided(m) and case
       when p_months = 0 then period_start > current_date
-      else period_start >= trainee.coaching_start and (period_start < p_ends or period_start > current_date) end then own end as hider
+      else period_start >= trainee.coaching_start and (period_start < p_ends or period_start > current_date)
+      end then own end as hider
     from client_payments m
-    where (client_email, coach_email) = (trainee.email, trainee.coach_email) and period < own and coalesce(hidden_by >= own, true)
+    where (client_email, coach_email) = (trainee.email, trainee.coach_email)
+      and period < own and coalesce(hidden_by >= own, true)
   ) earlier
   where hider is distinct from hidden_by group by hider;
 
@@ -252,9 +264,11 @@ begin
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own) and total <> places;
 end $$;
 
-/* Sets the price of the present period's unpaid months, or of those that had the price `p_was`, but not of those from a longer plan.
-   The charge of an automatic renewal changes with them; a price that the coach has charged by hand stays. */
-create or replace function private.reprice(trainee clients, p_monthly numeric, p_months int, p_was numeric default null) returns void
+/* Sets the price of the present period's unpaid months, or of those that had the price `p_was`, but not of those from a
+   longer plan. The charge of an automatic renewal changes with them; a price that the coach has charged by hand stays. */
+create or replace function private.reprice(
+  trainee clients, p_monthly numeric, p_months int, p_was numeric default null
+) returns void
 language plpgsql as $$
 begin
   with months as (
@@ -272,8 +286,8 @@ begin
   from months where m.id = months.id;
 end $$;
 
-/* Lets a corrected price also count for months of the present period that were paid at the earlier one (`p_was`): their money pays
-   again. Returns how many there were. If the coach doesn't ask for a part of a month, it keeps its price. */
+/* Lets a corrected price also count for months of the present period that were paid at the earlier one (`p_was`): their
+   money pays again. Returns how many there were. If the coach doesn't ask for a part of a month, it keeps its price. */
 create or replace function reprice_paid_months(p_client text, p_was numeric) returns int
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -285,8 +299,8 @@ begin
   select * into trainee from clients where email = p_client for no key update;
   marked := array(
     select m from client_payments m
-    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods) and paid and list_price = p_was
-      and not is_let_go and written_off is null and not private.is_charged_by_hand(m));
+    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
+      and paid and list_price = p_was and not is_let_go and written_off is null and not private.is_charged_by_hand(m));
   months := array(select id from unnest(marked));
   perform private.unpay(months);
   perform private.reprice(trainee, private.monthly_price(trainee), plan_months(trainee.plan_type), p_was);
@@ -312,7 +326,8 @@ language sql stable set timezone = 'Asia/Jerusalem' as $$
   from (
     select client_email, coach_email, sum(owed) as owed, sum(charged) as charged, sum(uncharged) as uncharged
     from (
-      select client_email, coach_email, case type when 'charge' then amount else -amount end as owed, 0 as charged, 0 as uncharged
+      select client_email, coach_email,
+             case type when 'charge' then amount else -amount end as owed, 0 as charged, 0 as uncharged
       from client_debt_transactions where client_email = any (p_clients) and status = 'approved'
       union all
       select client_email, coach_email, 0, case when charge_id is not null then amount else 0 end,

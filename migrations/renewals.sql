@@ -1,16 +1,17 @@
 -- The nightly renewal of trainees whose coaching continues automatically.
 
-/* Returns whether a trainee's coaching continues automatically after the period. It needs a coach who works here and
-   whom the trainee can pay. A period that was over when the trainee was added isn't renewed: the coach may not have noticed. */
+/* Returns whether a trainee's coaching continues automatically after the period. It needs a coach who works here and whom
+   the trainee can pay. A period that was over when the trainee was added isn't renewed: the coach may not have noticed. */
 create or replace function private.renews(c clients) returns boolean
 language sql stable as $$
-  select c.auto_renew and not c.is_asked and not c.was_over and private.has_period(c) and plan_months(c.plan_type) is not null
+  select c.auto_renew and not c.is_asked and not c.was_over
+    and private.has_period(c) and plan_months(c.plan_type) is not null
     and private.is_coach(c.coach_email)
     and coalesce(c.frozen_until < (now() at time zone 'Asia/Jerusalem')::date, true)
 $$;
 
-/* Starts a new period for a trainee whose last one has ended, and charges it to their account. It starts on the day when the last
-   one ended, if that was yesterday, and else today. Returns whether the trainee was renewed. */
+/* Starts a new period for a trainee whose last one has ended, and charges it to their account. It starts on the day when the
+   last one ended, if that was yesterday, and else today. Returns whether the trainee was renewed. */
 create or replace function private.renew(p_client text) returns boolean
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -42,8 +43,8 @@ begin
          format('חידוש אוטומטי · %s · %s–%s', trainee.plan_type, to_char(starts, 'DD/MM/YYYY'), to_char(ends, 'DD/MM/YYYY')),
          current_date, 'חידוש אוטומטי', array_agg(m.id order by seq)
   from client_payments m left join client_debt_transactions d on d.id = charge_id
-  where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods + 1) and not is_dropped
-    and (d.id is null or d.origin = 'month')
+  where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods + 1)
+    and not is_dropped and (d.id is null or d.origin = 'month')
   having sum(m.amount) > 0;
   return true;
 end $$;
@@ -60,7 +61,8 @@ begin
   for one in
     select id, client_email from client_packages
     where status <> 'expired' and (end_date < current_date + 7
-      or (client_email, coach_email) in (select client_email, coach_email from client_payments where period_start = current_date))
+      or (client_email, coach_email) in (
+        select client_email, coach_email from client_payments where period_start = current_date))
   loop
     begin
       update client_packages set status = status where id = one.id;
@@ -81,7 +83,8 @@ begin
   for one in
     with open as (
       select client_email, coach_email, array_agg(id) as months from client_payments
-      where period_start <= current_date and not paid and not is_dropped and not is_unmarked group by client_email, coach_email)
+      where period_start <= current_date and not paid and not is_dropped and not is_unmarked
+      group by client_email, coach_email)
     select open.* from open join private.accounts(array(select client_email from open)) using (client_email, coach_email)
     where left_over >= 1
   loop
