@@ -41,6 +41,9 @@ test.each([
     process.env.TZ = reader
     vi.useFakeTimers({ now: new Date(`${today}T17:00:00Z`) })
     expect(at(`📅 הפגישה שלנו עודכנה:\n${meeting} (שיחה, 15 דק׳)`)?.when).toBe(when)
+    expect(textOf(message(`📅 הפגישה שלנו עודכנה:\n${meeting} (שיחה)`))).toBe(
+      `📅 הפגישה שלנו עודכנה:\n${date} (שיחה)`,
+    )
     expect(textOf(message(`❌ הפגישה שלנו ב-${meeting} בוטלה.`))).toBe(`❌ הפגישה שלנו ב-${date} בוטלה.`)
   },
 )

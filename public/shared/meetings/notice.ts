@@ -40,7 +40,7 @@ export function meetingIn(message: Message): MeetingNotice | null {
   return { title, when: whenLabel({ starts_at }), details, day: dayOf(moment), place, more } as MeetingNotice
 }
 
-/** Returns the text of a message. If it cancels a meeting, its time is converted to the reader's clock. */
+/** Returns the text of a message. If it is about a meeting, its time is converted to the reader's clock. */
 export function textOf(message: Message): string {
   const { content } = message
   if (!content || !isMeetingMessage(content)) return content ?? ''

@@ -6,6 +6,7 @@ import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
 import type { Message } from '../../../shared/chat/message.ts'
 import { hasUnsent, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { textOf } from '../../../shared/meetings/notice.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
@@ -53,7 +54,7 @@ const clearButton = (card: Card): TemplateResult => html`
   ])}</span>`
 
 const gist = (newest: Message | undefined): string =>
-  newest ? newest.content || `📎 ${newest.file_name ?? 'קובץ'}` : 'אין הודעות עדיין'
+  newest ? textOf(newest) || `📎 ${newest.file_name ?? 'קובץ'}` : 'אין הודעות עדיין'
 
 function conversation({ email, trainee }: Card): TemplateResult {
   const thread = threadWith(email)

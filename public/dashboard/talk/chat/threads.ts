@@ -6,7 +6,7 @@ import { groupRows, privateRows } from '../../../shared/chat/rows.ts'
 import { addMessage, messages, type Thread } from '../../../shared/chat/thread.ts'
 import { unreadIn } from '../../../shared/chat/unread.ts'
 import { traineeWords } from '../../../shared/chat/words.ts'
-import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
+import { isMeetingMessage, textOf } from '../../../shared/meetings/notice.ts'
 import type { Dialog } from '../../../ui/dialog.ts'
 import { recordOf } from '../../../ui/sections.ts'
 import { coachOrOwner } from '../../coach.ts'
@@ -101,7 +101,7 @@ function addNewMessage(thread: Thread, row: Message, title: string, tab: ChatTab
   addMessage(thread, row)
   if (!isKnown && isMeetingMessage(row.content)) void initTrainee()
   if (isKnown || isLookedAt || row.sender_email === thread.me) return
-  void notifyOfMessage(title, row.content || '📎 קובץ', tab)
+  void notifyOfMessage(title, textOf(row) || '📎 קובץ', tab)
 }
 
 export async function refreshChatMessages(): Promise<void> {
