@@ -177,6 +177,22 @@ test('a start that is put off takes along what was paid, and an ordinary renewal
   }
 })
 
+test('the first dates of a new coach begin a period without a question', async ({ pageOf, sql }) => {
+  const today = currentDay()
+  await begin(sql, addDays(today, -40), 3, 500)
+  const owner = await pageOf('owner')
+  await owner.goto('/admin/')
+  await owner.getByRole('searchbox', { name: 'חיפוש לקוח' }).fill(adi)
+  await owner.locator('.pick').first().click()
+  await owner.getByLabel('מאמן אחראי').selectOption({ label: 'עמית ברק' })
+  await moveStart(owner, today)
+  await owner.getByRole('button', { name: 'העבר', exact: true }).click()
+  await notice(owner, 'פרטים נשמרו ✓')
+  const rows = await sql`
+    select coach_email, period from client_payments where client_email = ${adi} and period_start = ${today} and hidden_by is null`
+  expect(rows).toEqual([{ coach_email: 'amit@example.test', period: 2 }])
+})
+
 test('two tabs that renew the same period begin one, and both show its months', async ({ panel, sql }) => {
   await begin(sql, addMonths(currentDay(), -1), 1, 500)
   await openProfile(panel)

@@ -160,7 +160,8 @@ async function renewedPeriod({
 async function isPeriodClear(form: ProfileForm): Promise<boolean> {
   const { stored, typed } = form
   const { coaching_start: start } = typed
-  if (typed.periods !== stored.periods) return true
+  // The first dates of a new coach always begin a period.
+  if (typed.periods !== stored.periods || typed.coach_email !== stored.coach_email) return true
   const meaning = startMeans(stored, start)
   // The start of a period without any money was only typed too early.
   const isOpen =
