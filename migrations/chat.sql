@@ -104,11 +104,13 @@ create unique index if not exists idx_group_messages_once on group_messages (sen
 create index if not exists idx_group_messages_log on group_messages (log_id) where log_id is not null;
 call private.people_write('group_messages', a_day => 1000);
 
-/* Deletes what a deleted workout told the team about its records. */
+/* Deletes what a deleted workout told the team, the coach and the trainee's journal about its records. */
 create or replace function private.take_back_records() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   delete from group_messages where log_id = old.id and sender_email = old.client_email;
+  delete from coach_notifications where client_email = old.client_email and entry = md5('workout ' || old.id)::uuid;
+  delete from exercise_notes where client_email = old.client_email and kind = 'pr' and started_at = old.started_at;
   return null;
 end $$;
 

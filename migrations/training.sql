@@ -153,6 +153,8 @@ create table if not exists exercise_notes (
   created_at     timestamptz not null default now(),
   entry          uuid
 );
+-- For a record: the start of its workout. The note is deleted with it.
+alter table exercise_notes add column if not exists started_at timestamptz;
 create index if not exists exercise_notes_client_ex_idx
   on exercise_notes (client_email, exercise_key, created_at desc);
 create index if not exists exercise_notes_pains on exercise_notes (client_email, created_at desc) where kind = 'pain';
@@ -249,6 +251,8 @@ begin
       from workout_logs, jsonb_path_query(notice, '$.prs[*]') pr where id = any (p_ids)))
   where id = base.id;
   update group_messages set log_id = base.id where log_id = any (p_ids);
+  update exercise_notes set started_at = null
+  where client_email = base.client_email and started_at in (select started_at from workout_logs where id = any (p_ids));
   delete from workout_logs where id = any (p_ids) and id <> base.id;
   get diagnostics deleted = row_count;
 

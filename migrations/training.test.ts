@@ -195,6 +195,28 @@ test('an announced record is taken back with its workout, also if the workout wa
   ])
 })
 
+test('the journal and the coach’s bell forget the records of a deleted workout', async () => {
+  const times = ['2026-04-24T17:00:00Z', '2026-04-25T17:00:00Z']
+  const left = () =>
+    db.sql`select note as text from exercise_notes where client_email = ${trainee} and exercise_key = 'מתח'
+      union all select data ->> 'day_name' from coach_notifications where data ->> 'day_name' in ('א', 'ב') order by text`
+  for (const [i, started_at] of times.entries())
+    await db.as(trainee, async (sql) => {
+      const about = { client_email: trainee, started_at }
+      const day_name = ['א', 'ב'][i]!
+      const notice = sql.json({ day_name, prs: [] })
+      await sql`insert into workout_logs ${sql({ ...about, log_date: started_at.slice(0, 10), exercises: '[]', day_name, notice } as never)}`
+      const note = { ...about, exercise_key: 'מתח' }
+      await sql`insert into exercise_notes ${sql([
+        { ...note, kind: 'pr', note: `שיא ${day_name}` },
+        { ...note, kind: 'pain', note: `כאב ${day_name}` },
+      ])}`
+    })
+  expect(await left()).toHaveLength(6)
+  await db.as(trainee, (sql) => sql`delete from workout_logs where started_at = ${times[0]!}`)
+  expect((await left()).map(({ text }) => text)).toEqual(['ב', 'כאב א', 'כאב ב', 'שיא ב'])
+})
+
 test('an older state of a workout that arrives late changes nothing', async () => {
   const save = (version: number, notes: string) =>
     db.as(trainee, (sql) => {

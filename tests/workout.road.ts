@@ -205,6 +205,7 @@ test('a log whose answer got lost is stored once, with one notice and its record
   // The page knows only the newest workouts, and asks whether this was meant to be 19 kg.
   const question = page.getByRole('dialog', { name: `${second}: לשמור 190 ק"ג?` })
   await question.getByRole('button', { name: 'תקן' }).click()
+  await expect(inSecond.nth(0)).toBeFocused()
   await finish(page)
   await question.getByRole('button', { name: 'שמור' }).click()
   await page.getByRole('button', { name: 'הבנתי' }).click()

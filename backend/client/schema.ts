@@ -608,6 +608,7 @@ export interface Tables {
       coach_reply_at: string | null
       created_at: string
       entry: string | null
+      started_at: string | null
     }
     needed: 'client_email' | 'exercise_key' | 'note'
   }

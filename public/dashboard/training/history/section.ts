@@ -13,6 +13,7 @@ import { eachRow } from '../../../ui/list-row.ts'
 import type { AppSection } from '../../parts.ts'
 import { logs, readLogs } from '../../read.ts'
 import { app, type WorkoutLog } from '../../state.ts'
+import { loadExerciseNotes } from '../exercise-notes/marks.ts'
 import { strengthChart } from './strength.ts'
 
 export const historySection: AppSection = { id: 'history-section', view }
@@ -61,6 +62,9 @@ function toggle(id: number): void {
 async function deleteLog(id: number): Promise<void> {
   if (!(await ask('למחוק תיעוד זה?', { yes: 'מחק', danger: true }))) return
   const answer = await sb.from('workout_logs').delete().eq('id', id).returning('id')
-  if (succeeded(answer, 'התיעוד לא נמחק')) logs.change(app, (all) => all.filter((log) => log.id !== id))
+  if (succeeded(answer, 'התיעוד לא נמחק')) {
+    logs.change(app, (all) => all.filter((log) => log.id !== id))
+    void loadExerciseNotes() // without the workout's records
+  }
   await readLogs()
 }

@@ -4,6 +4,7 @@
  * date and duration are those of the first press on "finish", or of the last change if that was hours before.
  */
 import { counted, number } from '../../../../domain/numbers.ts'
+import { kilosOf, repsOf } from '../../../../domain/training/logged-set.ts'
 import {
   type Doubt,
   doubtfulNumbers,
@@ -35,6 +36,7 @@ import {
   workoutOf,
 } from './live.ts'
 import { type LoggedWorkout, type NotSaved, notSaved, saveWorkout } from './save.ts'
+import { setId } from './set-row.ts'
 import { pushToCoach } from './tell.ts'
 import { uploadSetVideos } from './videos.ts'
 
@@ -64,10 +66,26 @@ async function areMeant(doubts: readonly Doubt[]): Promise<boolean> {
   for (const doubt of doubts) {
     const question = questionAbout(doubt)
     const buttons = { yes: 'שמור', no: 'תקן', until: live.screen?.closed }
-    if (!meant.has(question) && !(await ask(question, buttons))) return false
+    if (!meant.has(question) && !(await ask(question, buttons))) {
+      focusNumber(doubt)
+      return false
+    }
     meant.add(question)
   }
   return true
+}
+
+/** Puts the focus on the doubtful number, which may be far up in a long workout. */
+function focusNumber({ exercise, of, typed }: Doubt): void {
+  const read = of === 'kilos' ? kilosOf : repsOf
+  live.workout?.session.exercises.forEach(({ name, sets }, exerciseIndex) => {
+    const number = sets.findIndex(
+      (set) => (set.done_as ?? name) === exercise && read(of === 'kilos' ? set.weight : set.reps) === typed,
+    )
+    if (number < 0) return
+    const fields = document.querySelectorAll<HTMLElement>(`#${setId(exerciseIndex, number)} input`)
+    fields[of === 'kilos' ? 0 : 1]?.focus()
+  })
 }
 
 const questionAbout = ({ exercise, of, typed, highest }: Doubt): string =>

@@ -74,6 +74,7 @@ function store(client_email: string, finished: FinishedWorkout, records: readonl
     exercise_name: record.exercise,
     kind: 'pr',
     note: recordNote(record, log.exercises),
+    started_at: log.started_at,
     entry: requestKeyFor(`record ${log.started_at} ${record.exercise}`),
   }))
   return sb.transaction([

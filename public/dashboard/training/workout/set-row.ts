@@ -30,6 +30,9 @@ const TYPES: Readonly<Record<string, [label: string, tone: string]>> = {
   timed: ['זמן', 'good'],
 }
 
+/** The id of a set's row. */
+export const setId = (exerciseIndex: number, number: number): string => `set-${exerciseIndex}-${number}`
+
 /** Renders again only when this set has changed. */
 export const setRow = (row: Row): unknown => guard([row.set, row.label], () => view(row))
 
@@ -41,7 +44,7 @@ function view({ set, exerciseIndex, number, label, turn }: Row): TemplateResult 
   const hint = (value: unknown) => (set.completed ? '—' : String(value || ''))
   const state = `${set.completed ? 'done' : ''} ${set.is_progression ? 'more' : ''} ${set.work_seconds ? 'timed' : ''}`
   return html`
-    <li class=${`set ${state}`} style=${`--turn: ${turn}`}>
+    <li id=${setId(exerciseIndex, number)} class=${`set ${state}`} style=${`--turn: ${turn}`}>
       <div class="about">
         <b>סט ${label}</b> ${type ? html`<small class=${`tone ${tone}`}><b>${type}</b></small>` : nothing}
         ${
