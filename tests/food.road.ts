@@ -154,6 +154,29 @@ test('a meal marked on two devices is stored once', async ({ pageOf, sql }) => {
   expect(await rows).toHaveLength(4)
 })
 
+test('an eaten meal that the menu no longer has can be restored after it was unmarked', async ({
+  pageOf,
+  sql,
+}) => {
+  const page = await pageOf('trainee')
+  await openMenu(page)
+  await chooseLunch(page)
+  await eat(page).click()
+  await notice(page, 'צהריים נאכלה')
+  const logged = () => sql`select food_name, calories::float, entry from food_logs
+    where client_email = ${uri} and meal_type = 'plan__צהריים' and log_date = ${currentDay()} order by entry`
+  const before = await logged()
+  await sql`update nutrition_plans set plan = jsonb_path_query_array(plan, '$[*] ? (@.meal != "צהריים")')
+    where client_email = ${uri}`
+  await openMenu(page)
+  await tile(page, 'צהריים').click()
+  await meal(page).getByRole('button', { name: 'בטל סימון' }).click()
+  await expect(tile(page, 'צהריים')).toHaveCount(0)
+  await page.getByRole('button', { name: 'החזר', exact: true }).click()
+  await expect(tile(page, 'צהריים')).toContainText('✓ נאכל')
+  await expect.poll(logged).toEqual(before)
+})
+
 test('meals can be marked only once today’s log has loaded', async ({ pageOf }) => {
   const page = await pageOf('trainee')
   await page.route('**/rest/v1/food_logs/select', (route) =>

@@ -12,7 +12,7 @@ import { dayKind, offeredKinds } from './day-kind.ts'
 import { writer } from './libraries.ts'
 import { foodRows } from './rows.ts'
 import { addFood, removeFoods } from './save.ts'
-import { rowsOfMeal, type Swap, swapKey, type Tile, tilesIn } from './tiles.ts'
+import { NO_OPTION, rowsOfMeal, type Swap, swapKey, type Tile, tilesIn } from './tiles.ts'
 
 interface Chosen {
   /** The chosen option of each meal, both as indexes. */
@@ -82,11 +82,16 @@ export async function logMeal(today: Today, tile: Tile): Promise<void> {
   if ((await addFood(rows)) === 'stored') toast(`${tile.meal.meal} נאכלה`, 'ok', { seconds: 4 })
 }
 
-/** Unmarks a meal, whichever option was logged, and on whichever device. */
-export async function unlogMeal({ date }: Today, { rows }: Tile): Promise<void> {
+/**
+ * Unmarks a meal, whichever option was logged, and on whichever device. If the menu doesn't have it any more, it can't be
+ * marked again: a notice offers to restore it.
+ */
+export async function unlogMeal({ date }: Today, { meal, option, rows }: Tile): Promise<void> {
   const { meal_type } = rows[0]!
-  await removeFoods(
-    foodRows(date).filter((row) => row.meal_type === meal_type),
-    { log_date: date, meal_type },
-  )
+  const logged = foodRows(date).filter((row) => row.meal_type === meal_type)
+  const isRemoved = await removeFoods(logged, { log_date: date, meal_type })
+  if (!isRemoved || option !== NO_OPTION) return
+  const restore = () =>
+    addFood(logged.map(({ entry, id, state, ...food }) => ({ ...food, ...(entry && { entry }) })))
+  toast(`${meal.meal}: הסימון בוטל`, 'info', { action: { label: 'החזר', run: () => void restore() } })
 }
