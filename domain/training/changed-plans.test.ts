@@ -139,6 +139,10 @@ test('weights that hurt don’t return after the trainee went down', () => {
     expect(next(push, [painless, trained('2026-03-08', push, '60×9'), ...before], goal)).toBe('35 35 35')
     expect(next(arms, [painless, hurt, ...before], goal)).toBe('35 35 35')
   }
+  // The coach has lowered the weight on one day, but not on its copy. A new weight there is a decision.
+  const lowered = trained('2026-03-11', planned('דחיפה', 30), '30×9')
+  const copy = (kilos: number) => next(planned('דחיפה (עותק)', kilos), [lowered, hurt, ...before])
+  expect([60, 45, 20].map(copy)).toEqual(['30 30 30', '45 45 45', '20 20 20'])
   // The next sets were planned to be lighter.
   const pyramid = planned('פירמידה')
   const kilos = [60, 50, 40]

@@ -15,8 +15,8 @@
  *    pain, it counts only if it is lighter: `suggestion`.
  * 8. The goal "mass": one weak day doesn't lower the weights, but two do: `guideIn`.
  * 9. Pain: nothing asks for more than the last workout with the exercise, until one has passed without a new note:
- *    `isPainful`. Weights that the trainee gave up because of it don't return from earlier sets or other days:
- *    `withoutPain`.
+ *    `isPainful`. Weights from before it don't return from earlier sets, other days or an older copy of the plan:
+ *    `withoutPain`, `givenBeforePain`.
  */
 import { currentDay, daysBetween } from '../calendar.ts'
 import { highest } from '../highest.ts'
@@ -114,17 +114,19 @@ export function suggestionsFor(day: PlannedDay, before: TrainedBefore, today: st
       }
     })
     const pain = lastPain(name, before)
-    const done = withoutPain(
-      all,
-      trained.findIndex((workout) => !isSince(workout, pain)),
-    )
+    const hurtAt = trained.findIndex((workout) => !isSince(workout, pain))
+    const done = withoutPain(all, hurtAt)
+    const outdated = givenBeforePain(done, hurtAt)
+    const newest = done.flatMap(({ lifted }) => (lifted.length ? [lifted] : [])).slice(0, 1)
     const counted = countedFor(sets, done)
     const hurts = isPainful(name, before)
-    const limits = limitsFrom(done, counted, { hurts, deload })
+    const limits = limitsFrom(done, counted, { hurts, newest, deload })
     return sets.map((set, index) => {
       const number = numberInKind(sets, index)
       const most = Math.min(
-        ...limits.map((lifted) => earlierSets(set, number, [lifted])[0]?.able ?? Infinity),
+        ...[...limits, ...(outdated.has(set.recommended_kg) ? newest : [])].map(
+          (lifted) => earlierSets(set, number, [lifted])[0]?.able ?? Infinity,
+        ),
       )
       const earlier = earlierSets(set, number, counted)
       return { ...set, ...suggestion(set, earlier, { goal, deload, hurts, most }) }
@@ -147,11 +149,9 @@ function likeness(exercises: readonly LoggedExercise[], planned: PlannedDay['exe
 function limitsFrom(
   done: readonly Done[],
   counted: readonly (readonly Lifted[])[],
-  { hurts, deload }: Pick<Limits, 'hurts' | 'deload'>,
+  { hurts, newest, deload }: Pick<Limits, 'hurts' | 'deload'> & { newest: (readonly Lifted[])[] },
 ): (readonly Lifted[])[] {
-  const limits: (readonly Lifted[])[] = []
-  const newest = done.find(({ lifted }) => lifted.length)
-  if (hurts && newest) limits.push(newest.lifted)
+  const limits = hurts ? [...newest] : []
   // After lifting less than a deload asked for, the trainee doesn't return to the full weights of another day.
   const ofDay = done.find(({ isOfDay, lifted }) => isOfDay && lifted.length)
   if (ofDay && counted.flat().some(({ isGuess }) => isGuess))
@@ -270,6 +270,16 @@ function withoutPain(done: readonly Done[], hurtAt: number): readonly Done[] {
     )
     return { ...workout, lifted }
   })
+}
+
+/**
+ * Returns the coach's weights from before the pain, for a day that the trainee hasn't trained since. The coach may have
+ * lowered them on another day only, such as the one from which this one was copied.
+ */
+function givenBeforePain(done: readonly Done[], hurtAt: number): ReadonlySet<number> {
+  const isTrained = done.slice(0, Math.max(0, hurtAt)).some(({ isOfDay }) => isOfDay)
+  const before = hurtAt < 0 || isTrained ? [] : done.slice(hurtAt)
+  return new Set(before.flatMap(({ lifted }) => lifted.flatMap(({ recommended_kg }) => recommended_kg || [])))
 }
 
 const withLessAfterPain = (lifted: readonly Lifted[]): Lifted[] =>
