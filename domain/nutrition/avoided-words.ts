@@ -157,9 +157,10 @@ export function forbiddenIn(request: string, foods: Foods): Forbidden {
   for (const sentence of answered.split(/[.;!?\n]/)) {
     /** The list to which the next part between commas may belong: "אלרגי לאגוזים, חלב וביצים". */
     let list: string[] | null = null
+    const isListed = IS_LISTED.test(sentence)
     const known = strictly.length
     for (const part of sentence.split(',')) {
-      const continued: string[] = list ? onlyAllergens(part, foods) : []
+      const continued: string[] = list ? onlyAllergens(part, foods, isListed) : []
       const allergies = allergiesIn(part, foods)
       const limits = [...limitsIn(part, foods, ofFoods), ...(isComplaint ? [] : refusedIn(part, foods))]
       list?.push(...continued)
@@ -175,9 +176,15 @@ export function forbiddenIn(request: string, foods: Foods): Forbidden {
   return { strictly: usual(strictly), others: usual(others), ofFoods: usual(ofFoods) }
 }
 
-function onlyAllergens(part: string, foods: Foods): string[] {
+/** "Allergies: nuts, kiwi" */
+const IS_LISTED = /(?:אלרגי|רגישו)\p{L}*\s*:/u
+
+/** Returns the foods of a part that names nothing else. Only in a list of allergies may they be any foods. */
+function onlyAllergens(part: string, foods: Foods, isListed: boolean): string[] {
   const found = foodsAtStart(part, foods)
-  return found.every(isAllergen) && wordsOf(part).length === wordsOf(found.join(' ')).length ? found : []
+  return (isListed || found.every(isAllergen)) && wordsOf(part).length === wordsOf(found.join(' ')).length
+    ? found
+    : []
 }
 
 /** What is between the allergy and its food: "to", "from", or up to three other words, or a colon. */
@@ -219,7 +226,8 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
     const prefix = TAKES_PREFIX.test(said) ? PREFIX : PREFIX_OF_OBJECT
     const found = foodsAtStart(after.replace(/^ (?:לאכול|לא|כלום|שום דבר)(?= )/, ''), foods, prefix)
     // "Nuts are forbidden", "Fish he doesn't eat"
-    if (!found.length && /אסור|לא (?:אוכל|אוהב|נוגע)/.test(said)) return foodsAtStart(last, foods)
+    if (!found.length && /אסור|לא (?:אוכל|אוהב|נוגע|סובל|שות)|שונא|מתעב/.test(said))
+      return foodsAtStart(last, foods)
     // In "no fish and no eggs", the fish isn't what comes without eggs.
     if (!namesFood(last, foods) || ENDS_FORBIDDEN.test(before)) return found
     ofFoods.push(...found.filter(isAllergen))
