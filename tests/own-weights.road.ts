@@ -78,6 +78,9 @@ test('a note on pain takes back the step up at once', async ({ pageOf, sql }) =>
   await journal.getByRole('button', { name: /הוסף|שמור/ }).click()
   await expect(set).not.toContainText('↑')
   await expect(set.locator('input').first()).toHaveAttribute('placeholder', '60')
+  await page.keyboard.press('Escape')
+  await set.locator('input').first().fill('42,5')
+  await expect(rows(page).nth(1).locator('input').first()).toHaveAttribute('placeholder', '42.5')
 })
 
 test('a plan given to another trainee doesn’t bring the weights of the first one', async ({ panel, sql }) => {

@@ -4,7 +4,7 @@ import { deloadState } from './cycle-weeks.ts'
 import { isSameSpelling } from './exercise-spelling.ts'
 import type { TrainedBefore } from './progression.ts'
 import { finishedWorkout } from './workout-log.ts'
-import { startSession } from './workout-session.ts'
+import { changedSet, easedAfterTyping, startSession } from './workout-session.ts'
 
 const BENCH = 'לחיצת חזה'
 
@@ -110,6 +110,23 @@ test('after a note on pain, no day asks for more weight until a workout has pass
   const again = [trained('2026-03-10', push, '60×12')]
   expect(next(push, during, again)).toBe('↑61.5 ↑61.5 ↑61.5')
   expect(next(push, [...during, pain('2026-03-10T20:00:00Z')], again)).toBe('60 60 60')
+})
+
+test('during a workout that hurts, the next sets follow a lower weight', () => {
+  const logs = [trained('2026-03-01', push, '60×9')]
+  const type = (typed: string[], pains: TrainedBefore['pains']) => {
+    const before = { logs, pains }
+    const started = startSession(push, before, at('2026-03-08'))
+    const session = typed.reduce(
+      (now, weight, number) => easedAfterTyping(changedSet(now, 0, number, { weight }), 0, before),
+      started,
+    )
+    return session.exercises[0]!.sets.map(({ suggested_kg }) => suggested_kg)
+  }
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-08T17:10:00Z' }]
+  expect(type(['60', '40'], pains)).toEqual([60, 60, 40])
+  expect(type(['60', '40'], [])).toEqual([60, 60, 60])
+  expect(type(['70'], pains)).toEqual([60, 60, 60])
 })
 
 test('weights that hurt don’t return after the trainee went down', () => {

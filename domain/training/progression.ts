@@ -533,7 +533,7 @@ const shareOf = (kilos: number, percent: number): number =>
   percent === 100 ? kilos : inHalves((kilos * percent) / 100)
 
 /** Rounds to the nearest half kilogram, because plates allow no finer steps. */
-const inHalves = (kilos: number): number => Math.round(kilos * 2) / 2
+export const inHalves = (kilos: number): number => Math.round(kilos * 2) / 2
 
 /** Returns how many repetitions are planned. Zeros for timed sets, which have no such goal. */
 export function repsGoal({

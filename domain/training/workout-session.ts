@@ -1,17 +1,18 @@
 /** A workout in progress, from its start until its log is saved. */
 import { currentDay } from '../calendar.ts'
 import { type Deload, deloadCutSets } from './cycle-weeks.ts'
-import { repsOf } from './logged-set.ts'
+import { kilosOf, repsOf } from './logged-set.ts'
 import { computeOverloadTip, type OverloadTip } from './overload-tip.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
 import {
+  inHalves,
   isPainful,
   NO_SUGGESTION,
   type Suggestion,
   suggestionsFor,
   type TrainedBefore,
 } from './progression.ts'
-import { type SetRecord, setTypeOf, WORK_SECONDS } from './sets.ts'
+import { type SetRecord, setKindOf, setTypeOf, WORK_SECONDS } from './sets.ts'
 
 export interface SessionSet extends Suggestion {
   reps_min: number
@@ -151,11 +152,37 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
     if (!exercise.lacksHistory) return exercise
     const same = all.filter(({ name }) => name === exercise.name)
     const planned = same.map(({ sets }) => sets)
-    const sets = suggest(exercise.name, planned, same.indexOf(exercise))
-    const overloadTip = before.deload || isPainful(exercise.name, before) ? null : computeOverloadTip(sets)
+    const hurts = isPainful(exercise.name, before)
+    const suggested = suggest(exercise.name, planned, same.indexOf(exercise))
+    const sets = hurts ? followingTyped(suggested) : suggested
+    const overloadTip = before.deload || hurts ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
   return { ...session, exercises }
+}
+
+/** If the trainee took less than suggested, the next sets suggest less in proportion. */
+function followingTyped(sets: readonly SessionSet[]): SessionSet[] {
+  const shares: Record<string, number> = {}
+  return sets.map((set) => {
+    const kind = setKindOf(set)
+    const share = shares[kind] ?? 1
+    const typed = set.done_as ? 0 : kilosOf(set.weight)
+    if (typed && set.suggested_kg) shares[kind] = Math.min(1, typed / set.suggested_kg)
+    return share < 1 ? { ...set, suggested_kg: inHalves(set.suggested_kg * share) } : set
+  })
+}
+
+/** Renews an exercise's suggestions after the trainee has typed a weight, if the exercise hurts. */
+export function easedAfterTyping(
+  session: WorkoutSession,
+  index: number,
+  before: TrainedBefore,
+): WorkoutSession {
+  const exercise = session.exercises[index]!
+  if (!isPainful(exercise.name, before)) return session
+  const exercises = session.exercises.with(index, { ...exercise, lacksHistory: true })
+  return suggestAgain({ ...session, exercises }, before)
 }
 
 /** A longer time without a change, in ms, means that the trainee has left without finishing. */

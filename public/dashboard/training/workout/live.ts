@@ -5,6 +5,7 @@ import type { TrainedBefore } from '../../../../domain/training/progression.ts'
 import {
   changedNow,
   changedSet,
+  easedAfterTyping,
   filledSets,
   type SessionSet,
   suggestAgain,
@@ -143,7 +144,10 @@ export const changeWorkout = (change: (session: WorkoutSession) => WorkoutSessio
   }))
 
 export const changeSet = (index: number, number: number, change: Partial<SessionSet>): void =>
-  changeWorkout((session) => changedSet(session, index, number, change))
+  changeWorkout((session) => {
+    const changed = changedSet(session, index, number, change)
+    return change.weight === undefined ? changed : easedAfterTyping(changed, index, trainedBefore())
+  })
 
 let delay: ReturnType<typeof setTimeout> | undefined
 
