@@ -41,7 +41,11 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   }
   await page.getByRole('link', { name: 'לדף הכניסה' }).click()
   await enter()
-  await expect(page.getByRole('heading', { name: 'הבקשה פגה' })).toBeVisible()
+  const lapsed = page.getByRole('heading', { name: 'הבקשה פגה' })
+  await expect(lapsed).toBeVisible()
+  await page.goto('/join/')
+  await expect(lapsed).toBeVisible()
+  await page.goto('/dashboard/')
   await page.getByLabel('קראתי את התקנון').check()
   await page.getByRole('button', { name: 'שליחת בקשה' }).click()
   await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()

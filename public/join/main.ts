@@ -2,9 +2,9 @@
  * Applying for a plan without a coach. Somebody who is signed in also corrects a waiting request here. Visitors can't,
  * and the page doesn't tell them whether an address is known: it would tell who is registered.
  */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import { storedAddress } from '../../domain/address.ts'
-import { isOpenRequest } from '../../domain/self-serve.ts'
+import { hasLapsed, isOpenRequest } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { settings } from '../settings.ts'
@@ -18,8 +18,10 @@ const page = {
   step: 'arriving' as 'arriving' | 'form' | 'sent' | 'member',
   /** The address of whoever is signed in. */
   me: '',
-  /** Whether their earlier request is still open. */
+  /** Whether they have a request that isn't approved. */
   isCorrection: false,
+  /** Whether nobody answered that request in time. */
+  hasLapsed: false,
   application: applicationOf({ freelancer_plan: chosenPlan }),
 }
 
@@ -29,6 +31,9 @@ const isOwn = (): boolean => !!page.me && storedAddress(page.application.email) 
 
 const form = (): TemplateResult => html`
   <div class="stack">
+    ${
+      page.hasLapsed ? html`<p class="quiet">הבקשה למסלול העצמאי לא אושרה בתוך שלושה ימי עסקים.</p>` : nothing
+    }
     ${
       page.isCorrection
         ? html`<p class="quiet">אלה הפרטים מהבקשה הקודמת שלך. תקן מה שצריך ושלח שוב.</p>`
@@ -68,6 +73,7 @@ const member = (): TemplateResult => html`
 function view(): TemplateResult {
   if (page.step === 'arriving') return gate('המסלול העצמאי', loading(), '⚡')
   if (page.step === 'member') return gate('המסלול העצמאי', member(), '⚡')
+  if (page.step === 'form' && page.hasLapsed) return gate('הבקשה פגה', form(), '⌛')
   if (page.step === 'form') return gate(page.isCorrection ? 'תיקון הבקשה' : 'המסלול העצמאי', form(), '⚡')
   return isOwn() ? gate('הבקשה התקבלה', received(), '✓') : gate('הבקשה נשלחה', sent(), '✓')
 }
@@ -81,6 +87,7 @@ async function arrive(): Promise<void> {
     step: data?.freelancer_since ? 'member' : 'form',
     me,
     isCorrection,
+    hasLapsed: isCorrection && hasLapsed(data),
     application: applicationOf({
       ...(data ?? { email: me }),
       ...(chosenPlan && { freelancer_plan: chosenPlan }),
