@@ -110,16 +110,19 @@ test('a deputy’s new menu brings its own targets once it is approved, and warn
 }) => {
   await sql`update nutrition_plans set avoid = '{אורז}'`
   await expect(panel.getByRole('button', { name: 'לאישורך' })).toBeVisible()
-  const items = [{ food: 'אורז', quantity: '1 קילו', calories: 1900, protein: 110, carbs: 200, fat: 70 }]
+  const items = [
+    { food: 'אורז', quantity: '1 קילו', calories: 1900, protein: 110, carbs: 200, fat: 70 },
+    { food: 'חמאת בוטנים', quantity: '0 גרם', calories: 0, protein: 0, carbs: 0, fat: 0 },
+  ]
   await sql`insert into pending_changes (deputy_email, senior_email, client_email, kind, summary, payload, is_new, plan_seen, avoid)
-    select deputy_email, senior_email, client_email, 'nutrition_plan', 'תפריט חדש', ${sql.json([{ meal: 'ערב', items }])}, true, updated_at, '{}'
+    select deputy_email, senior_email, client_email, 'nutrition_plan', 'תפריט חדש', ${sql.json([{ meal: 'ערב', items }])}, true, updated_at, '{בוטנים}'
     from pending_changes left join nutrition_plans using (client_email) limit 1`
   await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await panel.getByRole('button', { name: 'לאישורך' }).click()
   const proposal = panel.getByRole('dialog').getByRole('listitem').filter({ hasText: 'תפריט חדש' })
   await proposal.getByRole('button', { name: '✓ אשר והחל' }).click()
   const question = panel.getByRole('dialog').last()
-  await expect(question).toContainText('יש בו מה שהמתאמן לא אוכל: אורז')
+  await expect(question).toContainText('יש בו מה שהמתאמן לא אוכל: אורז, חמאת בוטנים')
   await expect(question).toContainText('יהיה שוב מותר למתאמן: אורז')
   await question.getByRole('button', { name: 'אשר והחל' }).click()
   await notice(panel, 'השינוי אושר והוחל ✓')

@@ -40,7 +40,7 @@ export const isOvertaken = ({ plan_seen }: Proposal, stored: { updated_at: strin
 export const avoidedFoods = ({ client_email }: Proposal) =>
   sb.from('nutrition_plans').select('avoid').eq('client_email', client_email).maybeOne()
 
-/** Warns of a proposed menu that holds what the trainee doesn't eat, or would allow it again. */
+/** Warns of a proposed menu that holds what the trainee doesn't eat, also by its own words, or would allow it again. */
 export function avoidedIn(
   proposal: Proposal,
   { payload, avoid }: { payload: unknown; avoid: string[] | null },
@@ -50,7 +50,8 @@ export function avoidedIn(
   const before = avoided?.avoid ?? []
   // If the menu has changed since, the database allows nothing again.
   const lifted = isOvertaken(proposal, current) ? '' : liftedNote(before, avoid)
-  return [avoidedNote(stripNonMeals(payload).plan, before), lifted].filter(Boolean).join('\n')
+  const held = avoidedNote(stripNonMeals(payload).plan, [...before, ...(avoid ?? [])])
+  return [held, lifted].filter(Boolean).join('\n')
 }
 
 export const overtaken = ({ kind }: Proposal): string =>
@@ -92,7 +93,8 @@ async function decideChange(proposal: Proposal, approve: boolean): Promise<void>
   if (answer.data === 'decided') toast('ההצעה כבר טופלה במכשיר אחר', 'info')
   else {
     if (targets) changeTrainee(client_email, targets)
-    toast(approve ? 'השינוי אושר והוחל ✓' : 'ההצעה נדחתה')
+    const rejected = keepsAvoided ? 'ההצעה נדחתה, ומה שהמתאמן לא אוכל נרשם ✓' : 'ההצעה נדחתה'
+    toast(approve ? 'השינוי אושר והוחל ✓' : rejected)
   }
   await loadDeputyState()
   if ((approve || keepsAvoided) && panel.activeEmail === client_email) void selectClient(client_email)
