@@ -197,6 +197,8 @@ begin
   on conflict (client_email, coach_email, period, seq) do nothing;
 
   perform private.place_months(trainee, months, ends);
+  -- Unless it covers all that is left of the period: then it had paid them ahead.
+  if loose <> '{}' then perform private.settle(trainee.email, trainee.coach_email, loose); end if;
   if was.email <> '' and was.subscription_price is distinct from trainee.subscription_price then
     perform private.reprice(trainee, monthly, months, was.subscription_price);
   elsif trainee.subscription_price is null and (starts > current_date or was.plan_type <> trainee.plan_type) then

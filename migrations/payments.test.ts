@@ -107,6 +107,14 @@ test.each([
   expect(await starts()).toEqual([start, '2027-01-05', '2027-02-05'])
 })
 
+test('months that were paid ahead stay paid, although a start was mistyped and corrected', async () => {
+  await add('payment', 2000)
+  const paid = async () => (await months()).map((month) => month.paid)
+  expect(await paid()).toEqual([true, true, true])
+  for (const typed of ['2026-10-05', start]) await change({ coaching_start: typed })
+  expect(await paid()).toEqual([true, true, true])
+})
+
 test('a start on the 31st can be corrected by as many days as any other', async () => {
   await change({ coaching_start: '2026-08-31' })
   await mark(1)
