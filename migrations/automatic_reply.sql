@@ -155,8 +155,7 @@ $$;
  *   answered  by the coach. The question is done; the others are held until store_reply, leave_reply or release_reply
  * `is_told`: the coach was alarmed already, because the AI couldn't answer.
  */
-drop function if exists claim_replies(bigint[]);
-create function claim_replies(p_dangerous bigint[] default '{}')
+create or replace function claim_replies(p_dangerous bigint[] default '{}')
 returns table (id bigint, coach_email text, client_email text, message_text text, state text, is_told boolean)
 language sql security definer set search_path = public, pg_temp as $$
   with due as (

@@ -194,7 +194,6 @@ create table if not exists private.rows_a_day (
               many as an honest person's busiest day needs
    Ids and the time when a row was written (`default now()`) always come from the database. An `updated_at` may be sent,
    but is replaced. */
-drop procedure if exists private.people_write(regclass, text, text, text);
 create or replace procedure private.people_write(
   p_table regclass, but text default null, changes text default null, names text default null, a_day int default 10000
 )

@@ -1,6 +1,5 @@
 -- The numbers behind the monthly league of a coach's team.
 
-drop function if exists league_sums(text, text[], date, date);
 /* Adds up what each of these people logged from one day until another, for their team's league. `trained` holds the days
    with a workout. The database counts, because one member's long rows could fill the server's memory. */
 create or replace function league_sums(p_people text[], p_from date, p_until date) returns table (

@@ -32,7 +32,6 @@ create policy notif_admin_sel on coach_notifications for select to signed_in usi
 
 create policy notif_admin_del on coach_notifications for delete to signed_in using ((select is_admin()));
 
-drop index if exists idx_coach_notifications_kinds;
 create index if not exists idx_coach_notifications_bell
   on coach_notifications (coach_email, coalesce(data ->> 'kind', ''), created_at desc) where is_past is not true;
 create index if not exists idx_coach_notifications_person

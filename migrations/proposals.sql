@@ -67,7 +67,6 @@ $$;
  * `p_targets` has the values of a new menu, by column of `clients`. They become the trainee's daily targets.
  * `p_keeps_avoided`: what a rejected menu says that the trainee doesn't eat is stored all the same.
  */
-drop function if exists decide_proposal(bigint, boolean, timestamptz, jsonb);
 create or replace function decide_proposal(
   p_id bigint, p_approve boolean, p_seen timestamptz default null, p_targets jsonb default null,
   p_keeps_avoided boolean default false

@@ -103,8 +103,7 @@ $$;
    the lead that this number left within the last day, if it is still open. Returns the lead's phone number, as it was first
    written, by which the notice finds the lead. Returns null if name and note are in it already, so a double press
    adds nothing. */
-drop function if exists add_web_lead(text, text, text, text);
-create function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns text
+create or replace function add_web_lead(p_coach text, p_name text, p_phone text, p_note text) returns text
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   note  constant text := nullif(btrim(p_note), '');

@@ -293,7 +293,6 @@ end $$;
 grant execute on function delete_class(bigint) to signed_in;
 
 /* Returns the trainees who were moved up from a waiting list and haven't been notified yet. Returns each only once. */
-drop function if exists claim_moved_up();
 create or replace function claim_moved_up()
 returns table (booking_id bigint, client_email text, slot_start timestamptz, class text, pays_at_start boolean)
 language sql security definer set search_path = public, pg_temp as $$
