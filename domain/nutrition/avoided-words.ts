@@ -43,8 +43,8 @@ const FORBIDDEN = new RegExp(`(?<!\\p{L})[ושכ]{0,2}(?:${FORBIDS.join('|')})(?
 
 /** "No fish", and "fish: no" at the end of a clause. */
 const NO = /(?<!\p{L})ו?(?:לא|אין)(?!\p{L})/gu
-/** "He isn't fat", "it's not a salad", "why are there no eggs?" */
-const IS_NOT = /(?<!\p{L})(?:ה[וי]א|הם|הן|אני|זה|זו|זאת|כבר|היה|היי?תה|למה|מדוע)\s*$/u
+/** "He isn't fat", "it's not a salad", "why are there no eggs?", "if there are no eggs" */
+const IS_NOT = /(?<!\p{L})(?:ה[וי]א|הם|הן|אני|זה|זו|זאת|כבר|היה|היי?תה|למה|מדוע|אם)\s*$/u
 /** "Not white bread, but whole", "no eggs in the menu", "not fat", "no allergies". */
 const IS_OTHER =
   /(?<!\p{L})(?:אלא|בתפריט|בבית|במקרר)(?!\p{L})|^\s*(?:(?:שמן|מתוק)(?!\p{L})|תפריט|תזונ|דיאט|אלרג|רגיש|אי[- ]סביל|טבעונ|צמחונ|צליאק|gluten|g6pd)/iu
@@ -234,12 +234,19 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
     return []
   })
 
+/** "Fish: no problem", "milk: not allergic", "eggs: no more than two", "vegetables: not enough" */
+const IS_FINE =
+  /^\s*(?:בעי|הגבל|מוגבל|מגבל|אלרג|רגיש|חוב[הת]|חייב|הכרח|יותר מ|פחות מ|מעט|מספיק|הרבה|תמיד|כל |רק |קשה|מפריע|אכפת|נורא)/u
+
 /** Reads what is refused without a verb: "לא דגים", "אין דגים", "דגים — לא". */
 const refusedIn = (part: string, foods: Foods): string[] =>
   foundIn(part, NO).flatMap(({ before, after }) => {
     const isAnswer = /[-–—:]\s*$/.test(before) || !after.trim()
-    if (isAnswer) return foodAtEnd(before, foods)
-    if (IS_NOT.test(before) || IS_OTHER.test(after) || SOMETIMES.test(after)) return []
+    // "Allergic to fish: no" refuses nothing.
+    const answered = isAnswer && before.search(ALLERGY) < 0 ? foodAtEnd(before, foods) : []
+    if (answered.length) return IS_FINE.test(after) ? [] : answered
+    if ([IS_NOT, OF_A_MEAL].some((is) => is.test(before)) || IS_OTHER.test(after) || SOMETIMES.test(after))
+      return []
     return foodsAtStart(after.replace(/ ולא (?=\S)/g, ' ו'), foods, PREFIX_OF_OBJECT)
   })
 
