@@ -109,7 +109,8 @@ create or replace function private.take_back_records() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   delete from group_messages where log_id = old.id and sender_email = old.client_email;
-  delete from coach_notifications where client_email = old.client_email and entry = md5('workout ' || old.id)::uuid;
+  delete from coach_notifications
+  where client_email = old.client_email and data ->> 'log_id' = old.id::text;
   delete from exercise_notes where client_email = old.client_email and kind = 'pr' and started_at = old.started_at;
   return null;
 end $$;

@@ -251,6 +251,8 @@ begin
       from workout_logs, jsonb_path_query(notice, '$.prs[*]') pr where id = any (p_ids)))
   where id = base.id;
   update group_messages set log_id = base.id where log_id = any (p_ids);
+  update coach_notifications set data = data || jsonb_build_object('log_id', base.id)
+  where client_email = base.client_email and data ->> 'log_id' = any (p_ids::text[]);
   update exercise_notes set started_at = null
   where client_email = base.client_email and started_at in (select started_at from workout_logs where id = any (p_ids));
   delete from workout_logs where id = any (p_ids) and id <> base.id;

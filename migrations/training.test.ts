@@ -217,6 +217,31 @@ test('the journal and the coach’s bell forget the records of a deleted workout
   expect((await left()).map(({ text }) => text)).toEqual(['ב', 'כאב א', 'כאב ב', 'שיא ב'])
 })
 
+test('merging workouts keeps what the coach’s bell says of each, until the merged one is deleted', async () => {
+  const told = async () =>
+    (
+      await db.sql`select data ->> 'day_name' as day, (data ->> 'log_id')::int as log from coach_notifications
+        where data ->> 'day_name' in ('ג', 'ד') order by id`
+    ).map(({ day, log }) => [day, log])
+  const parts: number[] = []
+  for (const day_name of ['ג', 'ד']) {
+    const row = { client_email: trainee, log_date: '2026-04-26', exercises: '[]', day_name }
+    const [saved] = await db.as(
+      trainee,
+      (sql) =>
+        sql`insert into workout_logs ${sql({ ...row, notice: sql.json({ day_name, prs: [] }) } as never)} returning id::int`,
+    )
+    parts.push(saved!.id)
+  }
+  await merge(coach, parts)
+  expect(await told()).toEqual([
+    ['ג', parts[0]],
+    ['ד', parts[0]],
+  ])
+  await db.as(trainee, (sql) => sql`delete from workout_logs where id = ${parts[0]!}`)
+  expect(await told()).toEqual([])
+})
+
 test('an older state of a workout that arrives late changes nothing', async () => {
   const save = (version: number, notes: string) =>
     db.as(trainee, (sql) => {
