@@ -38,7 +38,14 @@ test('a half-filled check-in survives closing the page, and once sent it shows o
   await first.goto('/dashboard/')
   await first.getByRole('button', { name: 'הגיע הזמן לעדכון השבועי' }).click()
   await section(first).getByLabel('⚖️ משקל (ק״ג)').fill('54,8')
-  await section(first).getByLabel('⚡ אנרגיה').fill('9')
+  const energy = section(first).getByLabel('⚡ אנרגיה')
+  await energy.hover()
+  await first.mouse.down()
+  const { x, y, height } = (await energy.boundingBox())!
+  await first.mouse.move(x + 1, y + height / 2)
+  await expect(section(first).locator('.rating b').first()).toHaveText(/^(1|10)$/, { timeout: 500 }) // still held
+  await first.mouse.up()
+  await energy.fill('9')
   await section(first).getByLabel('💬 הערות').fill('שבוע אחרון לפני הבמה')
 
   const page = await first.context().newPage()

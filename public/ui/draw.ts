@@ -36,8 +36,8 @@ let heldUntil = -Infinity
 globalThis.addEventListener?.(
   'mousedown',
   ({ button, target }) => {
-    const isPress = !button && target instanceof Element && target.closest('button, a, summary, label')
-    if (isPress) heldUntil = performance.now() + LONGEST_PRESS
+    if (button || !(target instanceof Element) || target.matches('[type="range"]')) return // a slider is dragged
+    if (target.closest('button, a, summary, label')) heldUntil = performance.now() + LONGEST_PRESS
   },
   true,
 )
