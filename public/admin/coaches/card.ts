@@ -42,7 +42,7 @@ const stats = reading(async ({ email }: Opening) => {
   const emails = found.data.map((trainee) => trainee.email)
   const plansIn = (table: 'training_plans' | 'nutrition_plans') =>
     emails.length
-      ? sb.from(table).select('client_email').in('client_email', emails)
+      ? sb.from(table).select('client_email').in('client_email', emails).notNull('plan')
       : Promise.resolve({ data: [], error: null })
   return together({
     sales: sb.from('coach_sales').select('status,plan_price').eq('coach_email', email),

@@ -24,7 +24,7 @@ const plans = reading(async (_opening: object) => {
   if (trainees.error) return trainees
   const emails = panel.clients.map(({ email }) => email)
   const of = (table: 'training_plans' | 'nutrition_plans') =>
-    sb.from(table).select('client_email').in('client_email', emails)
+    sb.from(table).select('client_email').in('client_email', emails).notNull('plan')
   return together({ training: of('training_plans'), menus: of('nutrition_plans') })
 })
 
