@@ -45,9 +45,9 @@ const FORBIDDEN = new RegExp(`(?<!\\p{L})[ושכ]{0,2}(?:${FORBIDS.join('|')})(?
 const NO = /(?<!\p{L})ו?(?:לא|אין)(?!\p{L})/gu
 /** "He isn't fat", "it's not a salad", "why are there no eggs?", "if there are no eggs" */
 const IS_NOT = /(?<!\p{L})(?:ה[וי]א|הם|הן|אני|זה|זו|זאת|כבר|היה|היי?תה|למה|מדוע|אם)\s*$/u
-/** "Not white bread, but whole", "no eggs in the menu", "not fat", "no allergies". */
+/** "Not white bread, but whole", "no eggs in the menu", "no allergies". */
 const IS_OTHER =
-  /(?<!\p{L})(?:אלא|בתפריט|בבית|במקרר)(?!\p{L})|^\s*(?:(?:שמן|מתוק)(?!\p{L})|תפריט|תזונ|דיאט|אלרג|רגיש|אי[- ]סביל|טבעונ|צמחונ|צליאק|gluten|g6pd)/iu
+  /(?<!\p{L})(?:אלא|בתפריט|בבית|במקרר)(?!\p{L})|^\s*(?:תפריט|תזונ|דיאט|אלרג|רגיש|אי[- ]סביל|טבעונ|צמחונ|צליאק|gluten|g6pd)/iu
 /** "There are no vegetables, add some" */
 const ADD_THEM =
   /(?<!\p{L})(?:תוסי|הוסי|להוסי|תכני|להכני|תשי)\p{L}*(?: (?:אות[םן]|אות[והּ]|בבקשה|גם|קצת|כמה))*\s*(?:[.,;!?\n]|$)/u
@@ -236,18 +236,27 @@ const limitsIn = (part: string, foods: Foods, ofFoods: string[]): string[] =>
 
 /** "Fish: no problem", "milk: not allergic", "eggs: no more than two", "vegetables: not enough" */
 const IS_FINE =
-  /^\s*(?:בעי|הגבל|מוגבל|מגבל|אלרג|רגיש|חוב[הת]|חייב|הכרח|יותר מ|פחות מ|מעט|מספיק|הרבה|תמיד|כל |רק |קשה|מפריע|אכפת|נורא)/u
+  /^\s*(?:בעי|הגבל|מוגבל|מגבל|אלרג|רגיש|חוב[הת]|חייב|הכרח|יותר מ|פחות מ|מעט|מספיק|הרבה|תמיד|כל |רק |מפריע|אכפת|נורא)/u
+/** "Bread: not white", "milk: not 3%", "he isn't fat" */
+const IS_KIND =
+  /^\s*(?:\d+%|(?:לב[ןנ]|צהוב|אדו[םמ]|שחור|מלא|שמ[ןנ]|מתוק(?!ים)|ממותק|מטוג[ןנ]|מבושל|מעובד|מעוש[ןנ]|חרי[ףפ]|קש)(?:ה|ים|ות)?(?!\p{L}))/u
 
 /** Reads what is refused without a verb: "לא דגים", "אין דגים", "דגים — לא". */
 const refusedIn = (part: string, foods: Foods): string[] =>
   foundIn(part, NO).flatMap(({ before, after }) => {
+    if (IS_KIND.test(after)) return []
+    const next = foodsAtStart(after.replace(/ ולא (?=\S)/g, ' ו'), foods, PREFIX_OF_OBJECT)
     const isAnswer = /[-–—:]\s*$/.test(before) || !after.trim()
     // "Allergic to fish: no" refuses nothing.
     const answered = isAnswer && before.search(ALLERGY) < 0 ? foodAtEnd(before, foods) : []
-    if (answered.length) return IS_FINE.test(after) ? [] : answered
-    if ([IS_NOT, OF_A_MEAL].some((is) => is.test(before)) || IS_OTHER.test(after) || SOMETIMES.test(after))
-      return []
-    return foodsAtStart(after.replace(/ ולא (?=\S)/g, ' ו'), foods, PREFIX_OF_OBJECT)
+    if (answered.length) {
+      if (IS_FINE.test(after)) return []
+      // "Fish: no tuna", but not "fish: no, eggs: yes" without the comma
+      return next.length && !/^\s*ו|[-–—:]/.test(after) ? next : answered
+    }
+    return [IS_NOT, OF_A_MEAL].some((is) => is.test(before)) || IS_OTHER.test(after) || SOMETIMES.test(after)
+      ? []
+      : next
   })
 
 /** Returns the food with which a text ends: "דגים נאים —". */
