@@ -162,7 +162,7 @@ export function forbiddenIn(request: string, foods: Foods): Forbidden {
     for (const part of sentence.split(',')) {
       const continued: string[] = list ? onlyAllergens(part, foods, isListed) : []
       const allergies = allergiesIn(part, foods)
-      const limits = [...limitsIn(part, foods, ofFoods), ...(isComplaint ? [] : refusedIn(part, foods))]
+      const limits = [...limitsIn(part, foods, ofFoods), ...refusedIn(part, foods, isComplaint)]
       list?.push(...continued)
       strictly.push(...allergies, ...dietsIn(part))
       others.push(...limits)
@@ -242,9 +242,9 @@ const IS_KIND =
   /^\s*(?:\d+%|(?:לב[ןנ]|צהוב|אדו[םמ]|שחור|מלא|שמ[ןנ]|מתוק(?!ים)|ממותק|מטוג[ןנ]|מבושל|מעובד|מעוש[ןנ]|חרי[ףפ]|קש)(?:ה|ים|ות)?(?!\p{L}))/u
 
 /** Reads what is refused without a verb: "לא דגים", "אין דגים", "דגים — לא". */
-const refusedIn = (part: string, foods: Foods): string[] =>
-  foundIn(part, NO).flatMap(({ before, after }) => {
-    if (IS_KIND.test(after)) return []
+const refusedIn = (part: string, foods: Foods, isComplaint: boolean): string[] =>
+  foundIn(part, NO).flatMap(({ said, before, after }) => {
+    if (IS_KIND.test(after) || (isComplaint && said.endsWith('אין'))) return []
     const next = foodsAtStart(after.replace(/ ולא (?=\S)/g, ' ו'), foods, PREFIX_OF_OBJECT)
     const isAnswer = /[-–—:]\s*$/.test(before) || !after.trim()
     // "Allergic to fish: no" refuses nothing.
