@@ -11,7 +11,7 @@ import { earlyScripts, madeTexts, sharedHead } from './commands/in-page.ts'
 const root = join(import.meta.dirname, 'public')
 
 /** Folders whose files keep their names, because something outside the pages asks for them by name. */
-const keptFolders = ['icons', 'data']
+const keptFolders = ['icons', 'data', 'videos', 'thumbs']
 const keptFiles = /\.(webmanifest|txt)$|^sw\.js$/
 
 export default defineConfig(({ mode }) => ({

@@ -13,6 +13,7 @@ import { escapeHtml } from '../domain/escape-html.ts'
 import type { PageSettings } from '../public/settings.ts'
 import { sharedAsset } from './assets.ts'
 import { publicHalf } from './outside/web-push.ts'
+import { partToSend } from './ranges.ts'
 import type { Settings } from './settings.ts'
 
 interface Page {
@@ -32,6 +33,7 @@ const types: Record<string, string> = {
   '.svg': 'image/svg+xml',
   '.png': 'image/png',
   '.jpg': 'image/jpeg',
+  '.mp4': 'video/mp4',
   '.ico': 'image/x-icon',
   '.woff2': 'font/woff2',
 }
@@ -48,6 +50,7 @@ export async function pageRoutes(settings: Settings, folder: string): Promise<Ho
     const page = known ?? pages.get('/not-found/')
     if (!page) return c.text('הדף לא נמצא', 404) // tests build only some pages
     if (!known) return c.body(page.body, 404, page.headers)
+    if (page.headers['content-type'] === types['.mp4']) return videoAnswer(page, c.req.raw)
     if (c.req.header('if-none-match') === page.headers.etag) return c.body(null, 304, page.headers)
     const accepts = c.req.header('accept-encoding') ?? ''
     if (page.brotli && /\bbr\b/.test(accepts)) {
@@ -67,6 +70,13 @@ export async function pageRoutes(settings: Settings, folder: string): Promise<Ho
     pages.set(address, page)
     return page
   }
+}
+
+function videoAnswer({ body, headers: given }: Page, request: Request): Response {
+  const headers = new Headers(given)
+  const part = partToSend(request, headers, given.etag!, body.length)
+  const sent = 'start' in part ? body.subarray(part.start, part.end + 1) : null
+  return new Response(sent, { status: part.status, headers })
 }
 
 async function readPages(settings: Settings, folder: string): Promise<Map<string, Page>> {

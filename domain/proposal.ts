@@ -4,6 +4,7 @@
  */
 import { lookUp, textOf } from './json.ts'
 import { type Meal, type MealItem, stripNonMeals, VALUES } from './nutrition/menu.ts'
+import { isFilmed } from './training/exercise-library.ts'
 import { type Day, type Exercise, openDays, readPlan } from './training/plan.ts'
 import { type SetRecord, secondsOf, setTypeOf } from './training/sets.ts'
 import { formatSetsDisplay } from './training/sets-notation.ts'
@@ -97,7 +98,8 @@ const daysOf = (plan: unknown, site: string): Part[] => {
       return {
         name: exercise.name.trim(),
         amount: formatSetsDisplay(sets ?? sets_reps),
-        source: exercise,
+        // Saving a plan adds the library's drawings by itself.
+        source: isFilmed(exercise.video_url) ? exercise : { ...exercise, video_url: '' },
         foreignVideo: foreignVideo(exercise, site),
       }
     }),

@@ -5,6 +5,7 @@
  * types that a browser can't execute are displayed. Everything else is downloaded, with a content type that no page
  * accepts as a script or stylesheet.
  */
+import { partToSend } from '../ranges.ts'
 import { read } from './disk.ts'
 import { notFound } from './refusals.ts'
 
@@ -20,28 +21,17 @@ const shownInPlace = (type: string) =>
   pictures.test(type) || /^(audio|video)\//.test(type) || type === 'application/pdf'
 
 export async function answerWith(dataDir: string, file: StoredFile, request: Request, caching: string) {
-  const etag = `"${file.id}"`
   const headers = new Headers({
     ...dressOf(file),
-    'accept-ranges': 'bytes',
     'cache-control': `${caching}, max-age=3600`,
-    etag,
     'x-content-type-options': 'nosniff',
   })
-  if (request.headers.get('if-none-match') === etag) return new Response(null, { status: 304, headers })
-
-  const wanted = rangeOf(request, etag, file.size)
-  if (wanted === 'outside') {
-    headers.set('content-range', `bytes */${file.size}`)
-    return new Response(null, { status: 416, headers })
-  }
-  const { start, end } = wanted ?? { start: 0, end: file.size - 1 }
-  headers.set('content-length', String(end - start + 1))
-  if (wanted) headers.set('content-range', `bytes ${start}-${end}/${file.size}`)
+  const part = partToSend(request, headers, `"${file.id}"`, file.size)
+  if (!('start' in part)) return new Response(null, { status: part.status, headers })
   const isEmpty = request.method === 'HEAD' || file.size === 0
-  const body = isEmpty ? null : await read(dataDir, file.id, start, end)
+  const body = isEmpty ? null : await read(dataDir, file.id, part.start, part.end)
   if (!isEmpty && !body) throw notFound()
-  return new Response(body, { status: wanted ? 206 : 200, headers })
+  return new Response(body, { status: part.status, headers })
 }
 
 function dressOf({ content_type: type, path }: StoredFile): Record<string, string> {
@@ -54,18 +44,4 @@ function dressOf({ content_type: type, path }: StoredFile): Record<string, strin
     'content-disposition': `attachment; filename="${name}"`,
     'content-security-policy': sandbox,
   }
-}
-
-/** Returns the requested range, or null to send the whole file: for several ranges, or a range of an older version. */
-function rangeOf(
-  request: Request,
-  etag: string,
-  size: number,
-): { start: number; end: number } | 'outside' | null {
-  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(request.headers.get('range') ?? '') ?? []
-  const version = request.headers.get('if-range')
-  if ((!from && !to) || (version && version !== etag)) return null
-  const start = from ? Number(from) : Math.max(size - Number(to), 0)
-  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
-  return start > end ? 'outside' : { start, end }
 }

@@ -69,11 +69,12 @@ test.each([
 })
 
 test('an id missing from the library: shown by address, then by name; saved as stored; still needs a video', () => {
-  const library = [exercise(1, 'סקוואט', { video: 'videos/1.mp4', cues: '1. רדו' })]
+  const video = 'https://films.test/1.mp4'
+  const library = [exercise(1, 'סקוואט', { video, cues: '1. רדו' })]
   const gone = { ...newExercise(), name: 'סקוואט', demo_ex_id: 99 }
-  expect(resolveExerciseMedia(gone, library)).toMatchObject({ video: 'videos/1.mp4', source: 'auto' })
-  expect(resolveExerciseMedia({ ...gone, video_url: 'videos/9.mp4' }, library)).toMatchObject({
-    video: 'videos/9.mp4',
+  expect(resolveExerciseMedia(gone, library)).toMatchObject({ video, source: 'auto' })
+  expect(resolveExerciseMedia({ ...gone, video_url: 'https://films.test/9.mp4' }, library)).toMatchObject({
+    video: 'https://films.test/9.mp4',
     source: 'manual',
   })
   expect(saved(gone, library)).toMatchObject({ demo_ex_id: 99, video_url: '', cues: null })
@@ -154,6 +155,21 @@ test('a video that the coach uploads appears in plans that refer to the record w
   expect(withOwnVideos(others, library)).toBe(others) // nothing to save
   const [day] = enrichPlanForSave(withOwnVideos(plan(pinned), library), library)
   expect(day!.exercises[0]).toMatchObject({ demo_ex_id: 3000005, video_url: 'https://films.test/s.mp4' })
+})
+
+test('a drawn clip is shown, counts as no film, and gives way to the coach’s film, also in stored plans', () => {
+  const drawn = exercise(13, 'סקוואט', { video: 'videos/13.mp4', thumb: 'thumbs/13.jpg' })
+  const film = 'https://films.test/squat.mp4'
+  const library = mergeCoachExercises([drawn], [{ id: 7, name: 'סקוואט', video_url: film }])
+  const stored = saved({ name: 'סקוואט' }, [drawn])
+  expect(stored).toMatchObject({ demo_ex_id: 13, video_url: 'videos/13.mp4' })
+  for (const plain of [stored, { ...stored, demo_ex_id: null }]) {
+    expect(resolveExerciseMedia(plain, [drawn])).toMatchObject({ video: 'videos/13.mp4' })
+    expect(needsVideo(plain, [drawn])).toBe(true)
+    expect(resolveExerciseMedia(plain, library)).toMatchObject({ video: film })
+    const [day] = enrichPlanForSave(withOwnVideos(plan(plain), library), library)
+    expect(day!.exercises[0]).toMatchObject({ demo_ex_id: 3000007, video_url: film })
+  }
 })
 
 test('the demo list starts with the videos closest to the exercise’s name', () => {

@@ -80,6 +80,13 @@ const fromCoach = (row: CoachExerciseRow, replaced?: LibraryExercise): LibraryEx
   ...(replaced && { replaced }),
 })
 
+/**
+ * Tells whether the address leads to a film or photo of a person. The platform's own exercises have only drawings, in
+ * these two folders. They are shown, but coaches can still add a film, which then replaces the drawing.
+ */
+export const isFilmed = (address: string | undefined): boolean =>
+  !!address && !/^\/?(videos|thumbs)\/\d+\.\w+$/.test(address)
+
 /** Returns the key by which names are compared. It ignores letter case, outer spaces and the kind of quote marks. */
 export const nameKey = (name: string | null | undefined): string =>
   plainMarks((name ?? '').trim()).toLowerCase()

@@ -7,7 +7,7 @@
  * - `enrichPlanForSave` doesn't match by name, and keeps the stored values.
  * - `needsVideo` doesn't match by name either, and checks only the exercise's `video_url`.
  */
-import { type LibraryExercise, nameKey } from './exercise-library.ts'
+import { isFilmed, type LibraryExercise, nameKey } from './exercise-library.ts'
 import { everySameExercise, exerciseById, findSameExercise, isSameExercise } from './exercise-match.ts'
 import type { Day, Exercise } from './plan.ts'
 
@@ -35,19 +35,26 @@ const mediaOf = (exercise: LibraryExercise, source: ExerciseMedia['source']): Ex
 export function resolveExerciseMedia(exercise: Demo, library: Library): ExerciseMedia | null {
   const chosen = exerciseById(exercise.demo_ex_id, library)
   if (chosen) return mediaOf(chosen, 'manual')
-  if (exercise.video_url)
-    return { video: exercise.video_url, thumb: '', label: exercise.name, source: 'manual' }
+  const stored: ExerciseMedia = {
+    video: exercise.video_url,
+    thumb: '',
+    label: exercise.name,
+    source: 'manual',
+  }
+  if (isFilmed(stored.video)) return stored
   const match = exercise.demo_ex_id === NO_DEMO ? null : findSameExercise(exercise.name, library)
-  return match ? mediaOf(match, 'auto') : null
+  if (match && (isFilmed(match.video) || !stored.video)) return mediaOf(match, 'auto')
+  return stored.video ? stored : null
 }
 
 /** Returns the exercise's library record: by `demo_ex_id` if it has one, or else by name. */
 const libraryRecordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
   demo_ex_id === null ? findSameExercise(name, library) : exerciseById(demo_ex_id, library)
 
-/** Tells whether the exercise has no video from any source, so that the coach can add one. */
+/** Tells whether the exercise has no film from any source, so that the coach can add one. */
 export const needsVideo = (exercise: Demo, library: Library): boolean =>
-  !!nameKey(exercise.name) && !exercise.video_url && !libraryRecordOf(exercise, library)?.video
+  !!nameKey(exercise.name) &&
+  ![exercise.video_url, libraryRecordOf(exercise, library)?.video ?? ''].some(isFilmed)
 
 /**
  * Returns the cues to save and to show: those of the library record, or else the exercise's own. The cues of another
@@ -73,7 +80,8 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
       return {
         ...exercise,
         demo_ex_id: exercise.demo_ex_id ?? match?.id ?? null,
-        video_url: exercise.video_url || match?.video || '',
+        video_url:
+          [exercise.video_url, match?.video].find(isFilmed) || exercise.video_url || match?.video || '',
         cues: cuesOf(exercise, library),
       }
     }),
@@ -88,7 +96,7 @@ export function renamedExercise(exercise: Exercise, name: string, library: Libra
 }
 
 /**
- * Links exercises without a video to the coach's own exercise of the same name, if that has one. Otherwise trainees
+ * Links exercises without a film to the coach's own exercise of the same name, if that has one. Otherwise trainees
  * wouldn't see a video that the coach uploads for an exercise of the platform's library, because plans keep the id of
  * the platform's exercise. Returns unchanged days as the same objects.
  */
@@ -98,7 +106,7 @@ export const withOwnVideos = (days: Day[], library: Library): Day[] =>
       if (exercise.demo_ex_id === null || !needsVideo(exercise, library)) return exercise
       const own = findSameExercise(exercise.name, library)
       const sameName = own?.isOwn && own.video && nameKey(own.name) === nameKey(exercise.name)
-      return sameName ? { ...exercise, demo_ex_id: own.id } : exercise
+      return sameName ? { ...exercise, demo_ex_id: own.id, video_url: own.video } : exercise
     })
     return exercises === day.exercises ? day : { ...day, exercises }
   })

@@ -1,5 +1,5 @@
 /** Searching exercises while typing: name suggestions, and the list of demo videos. */
-import { type LibraryExercise, nameKey, plainMarks } from './exercise-library.ts'
+import { isFilmed, type LibraryExercise, nameKey, plainMarks } from './exercise-library.ts'
 import { findLibraryMatch } from './exercise-match.ts'
 
 type Library = readonly LibraryExercise[]
@@ -25,12 +25,14 @@ export const muscleLabel = ({ muscle_group, sub_muscle_group }: LibraryExercise)
   [muscle_group, sub_muscle_group].filter(Boolean).join(' › ')
 
 /**
- * Returns up to 60 exercises with a video that match the search. Without a search, names that resemble `exerciseName`
+ * Returns up to 60 exercises with a video that match the search, films before drawings. Without a search, names that resemble `exerciseName`
  * come first, the most similar one above all.
  */
 export function demoChoices(library: Library, search: string, exerciseName: string): LibraryExercise[] {
   const text = nameKey(search)
-  const withVideo = library.filter((exercise) => exercise.video)
+  const withVideo = library
+    .filter((exercise) => exercise.video)
+    .sort((a, b) => Number(isFilmed(b.video)) - Number(isFilmed(a.video)))
   if (text)
     return firstOf(60, withVideo, (exercise) =>
       [exercise.name, exercise.muscle_group].some((field) => nameKey(field).includes(text)),

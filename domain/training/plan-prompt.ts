@@ -1,6 +1,6 @@
 /** Builds the AI prompt for a training plan, including the list of exercises that the AI may use. */
 import { wishesIn } from '../request-clauses.ts'
-import type { LibraryExercise } from './exercise-library.ts'
+import { isFilmed, type LibraryExercise } from './exercise-library.ts'
 import {
   ANSWER_RULES,
   DAY_RULES,
@@ -103,6 +103,6 @@ export function buildExerciseList(
   ].join('\n')
 }
 
-/** Ranks exercises with a video or picture first, then those with a Hebrew name. */
+/** Ranks exercises with a film or photo first, then those with a Hebrew name. */
 const usefulness = ({ name, video, thumb }: ListedExercise) =>
-  (video || thumb ? 2 : 0) + (/[\u0590-\u05ff]/.test(name) ? 1 : 0)
+  (isFilmed(video) || isFilmed(thumb) ? 2 : 0) + (/[\u0590-\u05ff]/.test(name) ? 1 : 0)
