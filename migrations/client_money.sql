@@ -91,6 +91,40 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function account_sums(text) to signed_in;
 
+/* Tries changes of a trainee's period, and stores none. Returns for each what the trainee would then owe in all: their debt
+   and all open months, also those to come. Below 0, it is a credit. Null if the caller may not change the trainee.
+   `p_changes`: a list of objects with new values by column. */
+create or replace function owed_after(p_client text, p_changes jsonb) returns numeric[]
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  change jsonb;
+  owed   numeric;
+  sums   numeric[] := '{}';
+begin
+  for change in select * from jsonb_array_elements(p_changes) loop
+    owed := null;
+    begin
+      update clients c set
+        (coaching_start, coaching_end, plan_type, subscription_price, client_type, periods) = (
+          select coaching_start, coaching_end, plan_type, subscription_price, client_type, periods
+          from jsonb_populate_record(c, change))
+      where email = p_client;
+      if found then
+        select coalesce(sum(amount), 0) - left_over into owed
+        from account_sums(p_client)
+        left join (client_payments m join clients c on (c.email, c.coach_email) = (m.client_email, m.coach_email))
+          on email = p_client and not paid and not is_dropped
+        group by left_over;
+      end if;
+      raise exception using errcode = 'UNDO0';
+    exception when sqlstate 'UNDO0' then null;
+    end;
+    sums := sums || owed;
+  end loop;
+  return sums;
+end $$;
+grant execute on function owed_after to signed_in;
+
 create or replace function client_money(
   p_client text,
   out payments client_payments[],                      -- the schedule, first updated to match the trainee's plan

@@ -110,6 +110,15 @@ begin
       new.periods := old.periods - 1;
     end if;
   end if;
+  if new.periods <> old.periods then
+    new.earlier_period := case when new.periods > old.periods and old.has_own_dates and private.has_period(old) then
+      jsonb_build_object(
+        'coaching_start', old.coaching_start, 'coaching_end', old.coaching_end, 'plan_type', old.plan_type,
+        'subscription_price', old.subscription_price, 'period_months', old.period_months,
+        'entered', case when old.earlier_period is null then (
+          select created_at::date from client_payments
+          where (client_email, coach_email, period, seq) = (old.email, old.coach_email, old.periods, 1)) end) end;
+  end if;
   new.has_own_dates := new.has_own_dates or is_moved or new.periods > old.periods
     or new.coaching_end <> old.coaching_end and new.period_months is null; -- of a manual plan, people may only enter the end
   if new.has_own_dates and not private.is_owner(new.coach_email) then

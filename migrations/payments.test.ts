@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { addDays } from '../domain/calendar.ts'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, otherCoach, owner, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 const goTo = await clockOf(db.sql)
@@ -205,4 +205,30 @@ test('a new price list counts from the next period; a new price for the trainee 
   expect((await amounts()).at(-1)).toBe(1000)
   await setPrices({ 'ליווי 3 חודשים': 3300 })
   expect((await amounts()).at(-1)).toBe(1100) // not begun yet
+})
+
+test('the form reads beforehand what a change will ask for, and nothing is stored by that', async () => {
+  const owed = async (changes: Row[], me = coach) =>
+    (
+      await db.as(
+        me,
+        (sql) => sql`select owed_after(${trainee}, ${sql.json(changes as never)})::float8[] as sums`,
+      )
+    )[0]!.sums
+  await change({ subscription_price: 500 })
+  const [row] = await db.sql`select periods from clients where email = ${trainee}`
+  const before = await db.sql`select * from clients where email = ${trainee}`
+  const renewal = { coaching_start: '2027-03-05', coaching_end: '2027-04-05', plan_type: 'ליווי חודשי' }
+  const changes = [
+    {},
+    { coaching_start: '2026-12-08' },
+    { ...renewal, periods: row!.periods + 1 },
+    { subscription_price: 400 },
+  ]
+  expect(await owed(changes)).toEqual([1500, 1500, 2000, 1200])
+  await add('payment', 1700)
+  expect(await owed(changes)).toEqual([-200, -200, 300, -200])
+  expect(await db.sql`select * from clients where email = ${trainee}`).toEqual(before)
+  for (const stranger of [otherCoach, trainee, deputy])
+    await expect(owed([{}, {}], stranger)).resolves.toEqual([null, null])
 })

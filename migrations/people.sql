@@ -162,8 +162,11 @@ create index if not exists idx_clients_acq_source on clients (acq_source);
 create index if not exists idx_clients_type on clients (client_type) where client_type is not null;
 create unique index if not exists uq_clients_referral_code on clients (referral_code) where referral_code is not null;
 
+-- The plan, price and dates before the present period began. Null if no renewal can be taken back (payments.sql).
+alter table clients add column if not exists earlier_period jsonb;
+
 call private.people_write('clients', a_day => 1000, but => '
-  period_months, has_own_dates, was_over, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan,
+  period_months, has_own_dates, was_over, earlier_period, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan,
   last_auto_renew_at, renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 

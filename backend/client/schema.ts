@@ -331,6 +331,7 @@ export interface Tables {
       unfrozen_at: string | null
       agreed_at: string | null
       running_plan: string | null
+      earlier_period: unknown
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
@@ -1821,6 +1822,10 @@ export interface Procedures {
   next_splits: {
     args: object
     result: Tables['coaching_splits']['row'][]
+  }
+  owed_after: {
+    args: { p_client: string | null; p_changes: unknown }
+    result: number[] | null
   }
   owed_packages: {
     args: object
