@@ -53,14 +53,11 @@ export const daysToEnd = (trainee: Coached): number | null =>
   hasPeriod(trainee) ? daysBetween(currentDay(), trainee.coaching_end) : null
 
 /**
- * A manual plan never renews by itself, because it has no length. Neither does a period that was over when the coach added the
- * trainee.
+ * Returns whether the coach wants the trainee's periods to renew by themselves. A manual plan can't, because it has no length. If
+ * the period was over when the coach added the trainee (`was_over`), the nights wait until the coach has entered the running one.
  */
-export const hasAutoRenewal = (trainee: {
-  auto_renew: boolean | null
-  plan_type: string | null
-  was_over?: boolean
-}): boolean => !!trainee.auto_renew && !trainee.was_over && planMonths(trainee.plan_type) > 0
+export const hasAutoRenewal = (trainee: { auto_renew: boolean | null; plan_type: string | null }): boolean =>
+  !!trainee.auto_renew && planMonths(trainee.plan_type) > 0
 
 /**
  * Returns the last day of a package. Renewals and freezes move the end of the coaching, but not the package's, so the later

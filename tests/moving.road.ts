@@ -34,6 +34,12 @@ test('a trainee who moves in with a past period gets the running one at one touc
     { ...expected, coaching_start: first, coaching_end: addMonths(first, 1) },
   ])
 
+  // The nights don't renew such a period, so the lobby asks for the running one, however long ago it ended.
+  await sql`update clients set auto_renew = true where email = 'b.moves@example.test'`
+  await panel.reload()
+  const attention = panel.getByRole('region', { name: 'דורשים תשומת לב' })
+  await expect(attention.getByRole('button', { name: 'בר עובר' })).toContainText('הליווי הסתיים')
+
   // Nobody has paid or charged anything yet, so the card corrects the period without a question.
   await openTrainee(panel, 'בר עובר')
   await unfold(panel, 'פרופיל ומנוי')

@@ -6,6 +6,7 @@ import { coachFrozenReason, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import {
+  awaitsPeriod,
   coachingIsFrozen,
   daysInAll,
   daysLeft,
@@ -22,7 +23,7 @@ export const countdown: AppSection = { id: 'timer-card', view }
 
 function view(): TemplateResult | null {
   const trainee = app.clientData
-  if (!trainee || !hasPeriod(trainee) || !mayRenew()) return null
+  if (!trainee || !hasPeriod(trainee) || !mayRenew() || awaitsPeriod()) return null
   const words = periodWords()
   if (coachingIsFrozen()) {
     const until = coachFrozenReason() ? 'להודעה חדשה' : date(trainee.frozen_until!)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { coachRow, hasCoach } from '../../coach.ts'
 import { app, type Coach, ownTrainee, type Trainee } from '../../state.ts'
-import { contentIsLocked, daysInAll, daysLeft, renewsByItself } from './period.ts'
+import { awaitsPeriod, contentIsLocked, daysInAll, daysLeft, isRenewing, renewsByItself } from './period.ts'
 import { endedFreeze } from './unfreeze.ts'
 
 vi.mock('../../../backend.ts', () => ({ sb: {} }))
@@ -26,16 +26,10 @@ test.each<[string, Partial<Trainee>, { role: string } | null | undefined, boolea
   ['automatically', {}, { role: 'regular' }, true],
   ['automatically while the coach is not loaded yet', {}, undefined, true],
   ['only by hand when the plan has no number of months', { plan_type: null }, { role: 'senior' }, false],
-  ['not if it was over when the coach added the trainee', { was_over: true }, { role: 'senior' }, false],
   ['not after the coach was removed', {}, null, false],
   ['only after the coach is approved', {}, { role: 'pending' }, false],
 ])('a period is renewed %s', (_how, more, coach, renews) => {
-  const trainee = {
-    coach_email: 'coach@example.test',
-    plan_type: 'ליווי חודשי',
-    auto_renew: true,
-    was_over: false,
-  }
+  const trainee = { coach_email: 'coach@example.test', plan_type: 'ליווי חודשי', auto_renew: true }
   expect(renewsByItself({ ...trainee, frozen_until: null, ...more }, coach)).toBe(renews)
 })
 
@@ -55,6 +49,37 @@ test.each<[string, Partial<Trainee>, object | null, boolean, boolean]>([
   ownTrainee.know(app, trainee as Trainee)
   coachRow.know(app, coach as Coach | null)
   expect([hasCoach(), contentIsLocked()]).toEqual([isCoached, isLocked])
+})
+
+test.each([
+  [
+    'in a trainee’s first period here, which the coach has to replace by the running one',
+    true,
+    true,
+    'open, awaited',
+  ],
+  ['in any later period, until the night renews it', true, false, 'open, renewing'],
+  ['without automatic renewal', false, true, 'locked'],
+])('after the last day %s', (_, auto_renew, was_over, expected) => {
+  const trainee = {
+    coach_email: 'coach@example.test',
+    coaching_end: '2026-01-01',
+    plan_type: 'ליווי חודשי',
+    frozen_until: null,
+  }
+  ownTrainee.know(app, { ...trainee, auto_renew, was_over } as Trainee)
+  coachRow.know(app, { role: 'senior' } as Coach)
+  const states = {
+    locked: contentIsLocked(),
+    open: !contentIsLocked(),
+    renewing: isRenewing(),
+    awaited: awaitsPeriod(),
+  }
+  expect(
+    Object.entries(states)
+      .flatMap(([name, is]) => (is ? name : []))
+      .join(', '),
+  ).toBe(expected)
 })
 
 const frozen = (frozen_until: string, coaching_end: string) => ({

@@ -36,20 +36,25 @@ export function periodWords() {
   return { name, the: `ה${name}`, forThe: `ל${name}`, renew: `חדש ${name}`, toRenewal: `לחידוש ה${name}` }
 }
 
-type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'was_over' | 'frozen_until' | 'coach_email'>
+type Renewing = Pick<Trainee, 'auto_renew' | 'plan_type' | 'frozen_until' | 'coach_email'>
 
 /**
- * Must follow the same rule as the nightly renewal job, except that nobody is locked out by mistake: a coach who hasn't loaded yet
- * (undefined) counts as approved, and so do the dates of trainees whose period was over when they were added. Their coach is
- * asked for the running period.
+ * Returns whether coaching goes on after a period. Must follow the same rule as the nightly renewal job, except that nobody is
+ * locked out by mistake: a coach who hasn't loaded yet (undefined) counts as approved, and a period that was over when the
+ * trainee was added counts too, although the nights don't renew it. The coach is asked to enter the running one.
  */
 export function renewsByItself(trainee: Renewing, coach: Pick<Coach, 'role'> | null | undefined): boolean {
   if (!hasAutoRenewal(trainee) || isFrozen(trainee.frozen_until)) return false
   return coach === null ? trainee.coach_email === settings.adminEmail : coach?.role !== 'pending'
 }
 
+const goesOn = (): boolean => hasEnded() && renewsByItself(app.clientData!, coachRow.of(app))
+
 /** True when the period has ended and the nightly job will start the next one. */
-export const isRenewing = (): boolean => hasEnded() && renewsByItself(app.clientData!, coachRow.of(app))
+export const isRenewing = (): boolean => goesOn() && !app.clientData!.was_over
+
+/** True while the coach still has to enter the running period of a new trainee: the dates are those of a past one. */
+export const awaitsPeriod = (): boolean => goesOn() && app.clientData!.was_over
 
 /** True when there is somebody to renew with: the trainee's coach, or the self-serve track. */
 export const mayRenew = (): boolean => hasCoach() || isSelfServe()
@@ -62,4 +67,4 @@ export function hasAskedForTrack(): boolean {
 }
 
 /** True while the plan and the nutrition tab are locked, until the trainee renews. */
-export const contentIsLocked = (): boolean => hasEnded() && !isRenewing()
+export const contentIsLocked = (): boolean => hasEnded() && !goesOn()

@@ -11,6 +11,7 @@ import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
 import {
+  awaitsPeriod,
   coachingIsFrozen,
   contentIsLocked,
   daysLeft,
@@ -38,7 +39,7 @@ function view(): TemplateResult | null {
   }
   const runs = hasPeriod(app.clientData!)
   if (mayReturnToTrack() && !(runs && hasCoach())) return wayBack()
-  return runs ? runningCard() : null
+  return runs && !awaitsPeriod() ? runningCard() : null
 }
 
 /** For people who had a self-serve track and now have neither a coach nor a track. */
