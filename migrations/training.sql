@@ -139,6 +139,21 @@ create policy wl_own on workout_logs for all to signed_in using (
 create policy wl_coach_sel on workout_logs for select to signed_in using (
   client_email in (select my_trainees()) or (select is_admin()));
 
+/* Returns a trainee's workouts with these exercises, newest first: the last ten of each, however long ago. */
+create or replace function workouts_with(p_client text, p_exercises text[]) returns setof workout_logs
+language sql stable set search_path = public, pg_temp as $$
+  with done as (
+    select distinct id, log_date, created_at, btrim(name #>> '{}') as name
+    from workout_logs, jsonb_path_query(exercises, '$[*].name') as name
+    where client_email = p_client and btrim(name #>> '{}') = any (p_exercises)
+  ), numbered as (
+    select id, row_number() over (partition by name order by log_date desc, created_at desc) as place from done
+  )
+  select * from workout_logs where id in (select id from numbered where place <= 10)
+  order by log_date desc, created_at desc
+$$;
+grant execute on function workouts_with(text, text[]) to signed_in;
+
 -- What trainees noted about an exercise, and their coach's reply.
 create table if not exists exercise_notes (
   id             bigint generated always as identity primary key,

@@ -348,3 +348,27 @@ test('a plan follows its trainee to a new address, and is deleted with the train
   await db.sql`delete from clients where email = 'newer@example.test'`
   expect(await plans()).toHaveLength(0)
 })
+
+test('workouts with an exercise are found however long ago they were: the last ten of each', async () => {
+  const log = (log_date: string, ...names: string[]) => ({
+    client_email: trainee,
+    log_date,
+    exercises: names.map((name) => ({ name })),
+  })
+  const rows = [
+    log('2020-01-01', 'דדליפט', ' דדליפט '),
+    log('2020-01-02', 'כפיפות'),
+    ...Array.from({ length: 11 }, (_, day) => log(`2021-01-${10 + day}`, 'סקוואט קדמי')),
+  ]
+  await db.sql`insert into workout_logs ${db.sql(rows as never)}`
+  await db.sql`insert into workout_logs ${db.sql({ client_email: trainee, log_date: '2020-01-03', exercises: null })}`
+  const find = (me: string) =>
+    db.as(
+      me,
+      (sql) =>
+        sql`select log_date::text as day from workouts_with(${trainee}, ${['סקוואט קדמי', 'דדליפט']}) where log_date < '2022-01-01'`,
+    )
+  const days = (await find(trainee)).map(({ day }) => day)
+  expect(days).toEqual([...Array.from({ length: 10 }, (_, day) => `2021-01-${20 - day}`), '2020-01-01'])
+  expect(await find(otherTrainee)).toHaveLength(0)
+})

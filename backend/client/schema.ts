@@ -2199,6 +2199,10 @@ export interface Procedures {
     args: object
     result: boolean | null
   }
+  workouts_with: {
+    args: { p_client: string | null; p_exercises: string[] | null }
+    result: Tables['workout_logs']['row'][]
+  }
   zv_split_label: {
     args: { p_day: unknown }
     result: string | null
