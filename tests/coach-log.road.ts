@@ -83,7 +83,8 @@ test('a report is sent once, even if the answer got lost, and a failed report is
   sql,
 }) => {
   const sent = () =>
-    sql`select sender_email from messages where client_email = ${lior} and content like '📊%' and created_at > now() - interval '1 hour'`
+    sql`select sender_email, content like '%*%' as has_marks from messages
+      where client_email = ${lior} and content like '📊%' and created_at > now() - interval '1 hour'`
   await openTrainee(panel, 'ליאור דהן')
   await expect(panel.getByText('מומלץ דוח שבועי')).toBeVisible()
   await panel.route('**/functions/v1/ai', (route) =>
@@ -104,7 +105,7 @@ test('a report is sent once, even if the answer got lost, and a failed report is
   await send.click()
   await notice(panel, 'הדוח נשלח ללקוח ✓')
   await expect(panel.getByText('📊 דוח נשלח היום ✓')).toBeVisible()
-  expect([...(await sent())]).toEqual([{ sender_email: 'roni@example.test' }])
+  expect([...(await sent())]).toEqual([{ sender_email: 'roni@example.test', has_marks: false }])
 })
 
 test('a coach reads what a trainee ate meal by meal, without the water', async ({ panel, sql }) => {

@@ -3,6 +3,7 @@
  * the questions and gives the coach two minutes to answer. This runs every minute and answers what is due.
  */
 import { alarmIn, alarmingPart } from '../../domain/alarm.ts'
+import { withoutMarks } from '../../domain/emphasis.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { askAi } from '../jobs/ai.ts'
@@ -78,7 +79,7 @@ async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<
           max_tokens: MAX_TOKENS,
           ...(await requestFor(call.sb, item, trainee, readLibrary)),
         })
-  const written = answer.text.trim()
+  const written = withoutMarks(answer.text).trim()
   const { notice: found, isSent } = readAnswer(written, coach?.name ?? null)
   const notice = alarm ? 'urgent_question' : found
   const text = [

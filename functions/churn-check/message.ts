@@ -1,4 +1,5 @@
 /** Drafts a message for the coach to send to a trainee who has drifted away. Without the AI, it is a plain line. */
+import { withoutMarks } from '../../domain/emphasis.ts'
 import { goalWord } from '../../domain/goal.ts'
 import { asData, DATA_RULE } from '../../domain/prompt-data.ts'
 import type { Call } from '../function.ts'
@@ -41,7 +42,7 @@ export async function composeMessage(
       },
     ],
   }).catch(() => null)
-  return sanitizeHebrew(answer?.text ?? '') || plainMessage(trainee)
+  return sanitizeHebrew(withoutMarks(answer?.text ?? '')) || plainMessage(trainee)
 }
 
 export const plainMessage = (trainee: string): string =>

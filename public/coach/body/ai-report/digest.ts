@@ -52,7 +52,7 @@ export function reportRequest(
   ]
     .filter(Boolean)
     .join('\n')
-  return { about: trainee.email, max_tokens: 900, system: SYSTEM, messages: [{ role: 'user', content }] }
+  return { about: trainee.email, max_tokens: 2000, system: SYSTEM, messages: [{ role: 'user', content }] }
 }
 
 /** Returns a line for each of the exercises done last, with the best set of each workout. */

@@ -3,6 +3,7 @@ import { html, type TemplateResult } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { declaredIn } from '../../../../domain/declared-health.ts'
+import { addressRule } from '../../../../domain/genders.ts'
 import {
   type AiAnswer,
   AiRefusal,
@@ -11,6 +12,7 @@ import {
   sendToAi,
   withoutHalfLine,
 } from '../../../shared/ai/ask-ai.ts'
+import { markedText } from '../../../shared/ai/marked-text.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
 import { status } from '../../../ui/loading.ts'
@@ -28,6 +30,8 @@ const SYSTEM = `אתה פיזיותרפיסט-ספורט. בהינתן פציע�
 אם תרגיל מהרשימה בטוח — אל תזכיר אותו. תמציתי, בולטים, בלי הקדמות. זו הנחיה כללית ולא ייעוץ רפואי — הוסף שורת סיום קצרה שכדאי להתייעץ עם רופא/פיזיו.`
 
 const MOST_EXERCISES = 40
+/** Enough for forty exercises: a missing end may name one to avoid. */
+const MOST_TOKENS = 1200
 /** How long to wait for the AI, in seconds. */
 const TIMEOUT = 90
 
@@ -71,7 +75,8 @@ function body(): TemplateResult {
   if (!notesOf()) return html`<p class="quiet">אין פציעות מדווחות.</p>`
   const isCurrent = guide.facts === factsNow()
   if (guide.state === 'failed' && isCurrent) return status(guide.answer || 'שגיאה בניתוח — נסה שוב', 'err')
-  if (guide.state === 'answered' && isCurrent) return html`<p class="lines" dir="auto">${guide.answer}</p>`
+  if (guide.state === 'answered' && isCurrent)
+    return html`<p class="lines" dir="auto">${markedText(guide.answer)}</p>`
   return status('🤖 מנתח את הפציעות מול התרגילים שלך...', 'busy')
 }
 
@@ -113,13 +118,16 @@ export async function injuryGuidance(force = false): Promise<void> {
 
 async function ask(content: string): Promise<string> {
   const messages = [{ role: 'user' as const, content }]
+  const system = `${SYSTEM}\n${addressRule(app.clientData?.gender)}`
   const response = await sendToAi(
-    { about: app.currentEmail, max_tokens: 600, system: SYSTEM, messages },
+    { about: app.currentEmail, max_tokens: MOST_TOKENS, system, messages },
     TIMEOUT,
   )
   const answer = (await response.json()) as AiAnswer
   const refused = refusalIn(answer)
   if (refused) throw new AiRefusal(refused)
   if (!response.ok) throw new Error(`HTTP ${response.status}`)
-  return withoutHalfLine(readText(answer)) || 'שגיאה בקבלת ההנחיות'
+  const read = readText(answer)
+  const advice = withoutHalfLine(read) || 'שגיאה בקבלת ההנחיות'
+  return read.isCut ? `${advice}\n\n⚠️ סוף ההנחיות חסר: תרגיל שלא מופיע כאן לא בהכרח בטוח.` : advice
 }

@@ -15,6 +15,7 @@ import {
   withoutHalfLine,
 } from '../../../shared/ai/ask-ai.ts'
 import { base64Of } from '../../../shared/ai/attachments.ts'
+import { markedText } from '../../../shared/ai/marked-text.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
@@ -58,7 +59,7 @@ function remaining(): Values {
 const view = (): TemplateResult => html`
   <div id="food-chat">
     <div role="log"><ol>
-      ${aiChatHistory.map(({ role, text, waiting }) => html`<li class=${role}>${waiting ? '⏳ חושב...' : formatted(text)}</li>`)}
+      ${aiChatHistory.map(({ role, text, waiting }) => html`<li class=${role}>${waiting ? '⏳ חושב...' : role === 'bot' ? markedText(text) : text}</li>`)}
     </ol></div>
     <footer>
       <form class="row" @submit=${press(sendQuestion)}>
@@ -74,13 +75,6 @@ const view = (): TemplateResult => html`
       </form>
     </footer>
   </div>`
-
-/** Renders the AI's emphasis, "**שם הארוחה**", as bold text, and its asterisks for list items as dots. */
-const formatted = (text: string): unknown[] =>
-  text
-    .replace(/^\s*\* /gm, '• ')
-    .split(/\*{1,2}([^\s*][^*\n]*)\*{1,2}/)
-    .map((part, index) => (index % 2 ? html`<b>${part}</b>` : part))
 
 function keepTyped({ currentTarget }: Event): void {
   typed = (currentTarget as HTMLInputElement).value
