@@ -164,6 +164,8 @@ create unique index if not exists uq_clients_referral_code on clients (referral_
 
 -- The plan, price and dates before the present period began. Null if no renewal can be taken back (payments.sql).
 alter table clients add column if not exists earlier_period jsonb;
+-- The coaching renewed automatically until the coach entered an earlier end. It does so again with the former one.
+alter table clients add column if not exists would_renew boolean not null default false;
 
 call private.people_write('clients', a_day => 1000, but => '
   period_months, has_own_dates, was_over, earlier_period, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan,

@@ -332,6 +332,7 @@ export interface Tables {
       agreed_at: string | null
       running_plan: string | null
       earlier_period: unknown
+      would_renew: boolean
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }
