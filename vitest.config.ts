@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config'
 
 const elsewhere = ['node_modules/**', 'dist*/**', '.data*/**']
 /** Tests that need no server and leave nothing behind, so that one process can run file after file. */
-const alone = ['domain/**/*.test.ts', 'public/**/*.test.ts']
+const alone = ['domain/**/*.test.ts', 'public/**/*.test.ts', 'exercise-clips/**/*.test.ts']
 
 export default defineConfig({
   test: {

@@ -1,0 +1,186 @@
+/** Makes the pictures of an exercise, and with ffmpeg its clip, its still picture, and contact sheets. */
+import { spawn } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { FRAMES_PER_SECOND, movementOf } from '../figure/movement.ts'
+import type { Exercise } from '../figure/pose.ts'
+import type { Body } from '../figure/skeleton.ts'
+import { add, distance, type Vec } from '../figure/vectors.ts'
+import { addFigure, addShape } from './figure.ts'
+import { type Camera, cameraFor, HEIGHT, Picture, WIDTH } from './picture.ts'
+
+/** Raise this number after a change in how things look: then all clips are drawn again. */
+const LOOK = 1
+
+export interface Drawn {
+  id: number
+  english: string
+  name: string
+  muscles: readonly number[]
+  exercise: Exercise
+}
+
+const picture = new Picture()
+
+/** What must be in the picture: the whole figure, and its hands with something in them. */
+const pointsOf = (body: Body): Vec[] => [
+  add(body.head.o, [0, 0.13, 0]),
+  add(body.head.o, [0.12, 0, 0]),
+  add(body.head.o, [-0.12, 0, 0]),
+  add(body.hips.o, [0, -0.12, 0]),
+  add(body.hips.o, [-0.12, 0, 0]),
+  ...body.arms.flatMap(({ grip, elbow }) => [
+    add(grip, [0, 0.06, 0.04]),
+    add(grip, [0, -0.06, -0.04]),
+    elbow,
+  ]),
+  ...body.legs.flatMap(({ ankle, ball, knee, foot }) => [
+    add(ankle, [0, -0.05, 0]),
+    knee,
+    add(ball, [foot.x[0] * 0.09, foot.x[1] * 0.09, foot.x[2] * 0.09]),
+  ]),
+]
+
+/** Looks at the figure and at whatever moves with it, such as a barbell. What only stands there may be cut off. */
+function cameraOn(exercise: Exercise, bodies: readonly Body[], square = false): Camera {
+  const shapes = bodies.map((body) => endsOf(exercise, body))
+  const moving = shapes.flatMap((ends) => ends.filter((p, i) => distance(p, shapes[0]![i] ?? p) > 0.01))
+  const { view = 40, above = 8 } = exercise
+  return cameraFor(view, above, [...bodies.flatMap(pointsOf), ...moving], square)
+}
+
+const endsOf = ({ equipment = [] }: Exercise, body: Body): Vec[] =>
+  equipment
+    .flatMap((piece) => piece(body))
+    .flatMap((shape) => ('rod' in shape ? [...shape.rod] : ['ball' in shape ? shape.ball : shape.box.o]))
+
+function draw({ exercise, muscles }: Drawn, body: Body, camera: Camera): Uint8Array {
+  picture.clear()
+  addFigure(picture, body, muscles)
+  for (const piece of exercise.equipment ?? []) for (const shape of piece(body)) addShape(picture, shape)
+  return picture.draw(camera)
+}
+
+/** Returns a code of all that decides how a clip looks. It is stored in the clip. */
+export function codeOf({ exercise, muscles }: Drawn, movement = movementOf(exercise)): string {
+  const round = (_: string, value: unknown) => (typeof value === 'number' ? Math.round(value * 5000) : value)
+  const { bodies, order, still } = movement
+  const shapes = bodies.map((body) => (exercise.equipment ?? []).map((piece) => piece(body)))
+  const { view, above } = exercise
+  const all = JSON.stringify([LOOK, muscles, view, above, order, still, bodies, shapes], round)
+  return `clip ${createHash('sha256').update(all).digest('hex').slice(0, 24)}`
+}
+
+/** Runs ffmpeg with raw pictures as its input. */
+async function encode(args: readonly string[], size: string, frames: Iterable<Uint8Array>): Promise<void> {
+  const input = ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-s', size, '-r', `${FRAMES_PER_SECOND}`, '-i', '-']
+  const ffmpeg = spawn('ffmpeg', ['-y', '-loglevel', 'error', ...input, ...args], {
+    stdio: ['pipe', 'inherit', 'inherit'],
+  })
+  const ended = new Promise<number | null>((resolve, reject) =>
+    ffmpeg.on('close', resolve).on('error', reject),
+  )
+  ffmpeg.stdin.on('error', () => {}) // ffmpeg says itself what went wrong
+  for (const frame of frames)
+    if (!ffmpeg.stdin.write(frame))
+      await Promise.race([new Promise((go) => ffmpeg.stdin.once('drain', go)), ended])
+  ffmpeg.stdin.end()
+  const code = await ended
+  if (code !== 0) throw Error(`ffmpeg ended with ${code}`)
+}
+
+const SIZE = `${WIDTH}x${HEIGHT}`
+
+/** Draws a clip that phones can play while it loads, and its still picture. */
+export async function drawClip(drawn: Drawn, video: string, thumb: string): Promise<void> {
+  const { exercise } = drawn
+  const movement = movementOf(exercise)
+  const { bodies, order, still } = movement
+  const camera = cameraOn(exercise, bodies)
+  const frames = bodies.map((body) => draw(drawn, body, camera))
+  const h264 = [
+    '-c:v',
+    'libx264',
+    '-preset',
+    'veryslow',
+    '-tune',
+    'animation',
+    '-crf',
+    '27',
+    '-pix_fmt',
+    'yuv420p',
+  ]
+  const file = [
+    '-movflags',
+    '+faststart',
+    '-metadata',
+    `comment=${codeOf(drawn, movement)}`,
+    '-f',
+    'mp4',
+    video,
+  ]
+  await encode(
+    [...h264, '-threads', '1', ...file],
+    SIZE,
+    order.map((i) => frames[i]!),
+  )
+  const body = bodies[still]!
+  const close = draw(drawn, body, cameraOn(exercise, [body], true))
+  const top = (HEIGHT - WIDTH) / 2
+  const jpeg = [
+    '-vf',
+    `crop=${WIDTH}:${WIDTH}:0:${top},scale=192:192:flags=lanczos`,
+    '-frames:v',
+    '1',
+    '-q:v',
+    '4',
+  ]
+  await encode([...jpeg, '-f', 'mjpeg', thumb], SIZE, [close])
+}
+
+const COLUMNS = 8
+const LABEL = 30
+
+/** Draws eight pictures of each exercise into one image, with its names above them. */
+export async function drawSheet(all: readonly Drawn[], file: string, named: boolean): Promise<void> {
+  const [wide, high] = [WIDTH / 2, HEIGHT / 2]
+  const row = high + LABEL
+  const sheet = new Uint8Array(wide * COLUMNS * row * all.length * 3).fill(24)
+  all.forEach((drawn, number) => {
+    const { bodies } = movementOf(drawn.exercise)
+    const camera = cameraOn(drawn.exercise, bodies)
+    for (let column = 0; column < COLUMNS; column++) {
+      const frame = draw(drawn, bodies[momentOf(column, bodies.length, drawn.exercise)]!, camera)
+      for (let y = 0; y < high; y++)
+        for (let x = 0; x < wide; x++)
+          for (let c = 0; c < 3; c++) {
+            const o = (y * 2 * WIDTH + x * 2) * 3 + c
+            const sum = frame[o]! + frame[o + 3]! + frame[o + WIDTH * 3]! + frame[o + WIDTH * 3 + 3]!
+            sheet[((number * row + LABEL + y) * wide * COLUMNS + column * wide + x) * 3 + c] = sum >> 2
+          }
+    }
+  })
+  const folder = mkdtempSync(join(tmpdir(), 'sheet-'))
+  const label = (text: string, name: string, x: string, y: number) => {
+    writeFileSync(join(folder, name), text)
+    return `drawtext=textfile=${join(folder, name)}:expansion=none:font=DejaVu Sans:fontsize=19:fontcolor=white:x=${x}:y=${y + 6}`
+  }
+  const labels = all.flatMap(({ id, english, name }, i) => {
+    if (!named) return [label(`${i + 1}`, `${i}`, '8', i * row)]
+    return [
+      label(`${id}  ${english.trim()}`, `${i}-english`, '8', i * row),
+      label(`\u202b${name.trim()}`, `${i}-name`, 'w-tw-8', i * row),
+    ]
+  })
+  const size = `${wide * COLUMNS}x${row * all.length}`
+  await encode(['-vf', labels.join(','), '-frames:v', '1', file], size, [sheet])
+  rmSync(folder, { recursive: true })
+}
+
+/** The last picture of a movement that goes back is its end; that of a round is just before it begins again. */
+const momentOf = (column: number, number: number, { loop }: Exercise) =>
+  loop === 'round'
+    ? Math.floor((column * number) / COLUMNS)
+    : Math.round((column * (number - 1)) / (COLUMNS - 1))

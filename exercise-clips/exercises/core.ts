@@ -1,0 +1,31 @@
+import { mat } from '../equipment.ts'
+import type { Exercise } from '../figure/pose.ts'
+import { inLine, onFloor } from './shared.ts'
+
+const plank: Exercise = {
+  view: 70,
+  equipment: [mat({ at: -0.5 })],
+  poses: [{ ...inLine(0.33), hands: [0.36, 0.035, 0.16], elbows: 'down', thumbs: 'up' }],
+}
+
+const crunch: Exercise = {
+  view: 75,
+  above: 12,
+  equipment: [mat({ at: -0.1 })],
+  poses: [
+    {
+      ...onFloor,
+      hands: { on: 'head', at: [0, 0.02, 0.13] },
+      palms: 'flat',
+      elbows: 'out up',
+      fingers: 'up back',
+      thumbs: 'down',
+    },
+    { curl: [12, 34], head: 12 },
+  ],
+}
+
+export const core: Record<number, Exercise> = {
+  1314: plank, // Plank
+  1315: crunch, // Crunch
+}
