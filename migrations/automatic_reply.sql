@@ -17,6 +17,8 @@ create table if not exists autopilot_queue (
   told_at       timestamptz                            -- when the coach was alarmed because the AI can't answer
 );
 create index if not exists idx_autopilot_queue_due on autopilot_queue (process_after) where processed_at is null;
+-- Whether the worker has looked for cries for help since the last line was added.
+alter table autopilot_queue add column if not exists is_searched boolean not null default false;
 call private.people_write('autopilot_queue');
 
 create policy aq_admin on autopilot_queue for all to signed_in using ((select is_admin()));
@@ -75,12 +77,17 @@ create or replace function private.hold_thread_queue(p_coach text, p_client text
 language sql as
 $$ select pg_advisory_xact_lock(hashtextextended(concat_ws(' ', 'automatic reply', p_coach, p_client), 0)) $$;
 
+/* Returns whether two texts can be joined in one column (see private.longest). */
+create or replace function private.fit_together(a text, b text) returns boolean
+language plpgsql stable as
+$$ begin return octet_length(a) + octet_length(b) < private.longest('message_text', 'text'); end $$;
+
 /* Queues what a trainee asks their coach. Leaves out
      what the system sends in the trainee's name, such as the weekly weigh-ins
      files without text
      coaches who are their own trainee, because they would answer themselves forever
    People write in several short lines. Lines and files that arrive while the first line waits are added to it, and all
-   get one answer, five minutes after the first line at the latest. */
+   get one answer, five minutes after the first line at the latest. Only what would become too long begins a new question. */
 create or replace function fn_autopilot_enqueue() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -105,9 +112,12 @@ begin
     update autopilot_queue
     set message_text = concat_ws(E'\n', message_text, said), created_at = new.created_at,
       process_after = least(due, asked_at + interval '5 minutes'),
-      failing_since = case when told_at is null then failing_since end, told_at = null
-    where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing
-      and not skipped;
+      failing_since = case when told_at is null then failing_since end, told_at = null, is_searched = false
+    where id = (
+        select max(id) from autopilot_queue
+        where (coach_email, client_email) = (new.coach_email, new.client_email) and processed_at is null and not processing
+          and not skipped)
+      and private.fit_together(message_text, said);
     if not found and words is not null then
       insert into autopilot_queue (coach_email, client_email, message_text, created_at, asked_at, process_after)
       values (new.coach_email, new.client_email, said, new.created_at, new.created_at, due);
@@ -146,6 +156,18 @@ language sql stable set search_path = public, pg_temp as $$
     or not exists (select from clients where (email, coach_email) = (item.client_email, item.coach_email))
 $$;
 
+/* Returns waiting questions with lines in which nobody has looked for cries for help, some at a time. Each line is returned
+   once, together with those that it follows. */
+create or replace function unsearched_questions() returns table (id bigint, message_text text)
+language sql security definer set search_path = public, pg_temp as $$
+  with next as (
+    select item.id from autopilot_queue item where processed_at is null and not is_searched
+    order by item.id limit 20 for no key update skip locked
+  )
+  update autopilot_queue item set is_searched = true from next where item.id = next.id
+  returning item.id, item.message_text
+$$;
+
 /*
  * Claims the questions that are due, and those in `p_dangerous`, which don't wait. Parallel runs get different ones. Also
  * returns questions that an interrupted run has held for ten minutes. `state` is
@@ -177,18 +199,22 @@ language sql security definer set search_path = public, pg_temp as $$
   returning item.id, item.coach_email, item.client_email, item.message_text, state, told_at is not null
 $$;
 
+drop function if exists private.tell_of_question(autopilot_queue, text, text);
 /* Tells in the bell that a trainee's question needs a person's answer, and returns who was told: the trainee's coach, or
-   the platform's owner if nobody coaches them. `kind`: urgent_question or question. `p_text`: what to show
-   of the question. */
-create or replace function private.tell_of_question(item autopilot_queue, kind text, p_text text default null) returns text
+   the platform's owner if nobody coaches them. `kind`: urgent_question, concern or question. `p_text`: what to show
+   of the question. `p_more`: further details. */
+create or replace function private.tell_of_question(
+  item autopilot_queue, kind text, p_text text default null, p_more jsonb default '{}'
+) returns text
 language sql as $$
-  insert into coach_notifications (coach_email, client_email, client_name, data)
+  insert into coach_notifications (coach_email, client_email, client_name, is_open, data)
   select coalesce(
       (select c.coach_email from clients c
        where c.email = item.client_email and not c.is_asked and private.is_coach(c.coach_email)),
       (select lower(admin_email) from private.settings)),
     item.client_email, private.shown_name((select name from clients where email = item.client_email), item.client_email),
-    jsonb_build_object('kind', kind, 'text', left(coalesce(p_text, item.message_text), 200))
+    case when kind <> 'question' then true end,
+    jsonb_build_object('kind', kind, 'text', left(coalesce(p_text, item.message_text), 200)) || p_more
   returning coach_email
 $$;
 
@@ -216,16 +242,21 @@ begin
   values (item.coach_email, item.client_email, item.coach_email, p_reply, true, true, p_billed);
   insert into token_usage (coach_email, amount, kind, label, balance_after)
   select item.coach_email, 0, 'autopilot',
-         format('תשובה ל-%s (%s טוקני AI · כלול במנוי)', private.shown_name(name, email), p_billed),
+         format('תשובה ל-%s (%s טוקני AI · כלול במנוי)', left(private.shown_name(name, email), 100), p_billed),
          (select balance from coach_tokens where coach_email = item.coach_email)
   from clients where email = item.client_email;
   insert into autopilot_logs
     (coach_email, client_email, client_message, ai_response, model, input_tokens, output_tokens, total_tokens,
      tokens_billed, escalated)
   values (item.coach_email, item.client_email, item.message_text, p_reply, p_model, p_input_tokens, p_output_tokens,
-          p_input_tokens + p_output_tokens, p_billed, coalesce(p_notice = 'urgent_question', false))
+          p_input_tokens + p_output_tokens, p_billed, coalesce(p_notice <> 'question', false))
   returning id into log_id;
-  if p_notice is not null and (p_notice <> 'urgent_question' or item.told_at is null) then
+  if p_notice is distinct from 'urgent_question' then -- the alarms that release_reply raised were none
+    update coach_notifications set is_open = false
+    where (coach_email, client_email) = (item.coach_email, item.client_email) and is_open
+      and created_at > item.asked_at and data ? 'is_unclear';
+  end if;
+  if p_notice = 'question' or item.told_at is null and p_notice is not null then
     perform private.tell_of_question(item, p_notice, p_text);
   end if;
   update autopilot_queue set processed_at = now(), processing = false where id = p_item;
@@ -267,7 +298,7 @@ begin
 
   item.failing_since := coalesce(item.failing_since, now());
   if item.told_at is null and item.failing_since <= now() - interval '5 minutes' then
-    told := private.tell_of_question(item, 'urgent_question', p_text);
+    told := private.tell_of_question(item, 'urgent_question', p_text, '{"is_unclear": true}');
     item.told_at := now();
   end if;
   if item.failing_since <= now() - interval '1 hour' then
@@ -278,9 +309,12 @@ begin
   -- What the trainee wrote in the meantime waits in a row of its own. Joins both into one question again. The coach wasn't
   -- told of the later lines.
   update autopilot_queue set message_text = concat_ws(E'\n', item.message_text, message_text), asked_at = item.asked_at,
-    failing_since = case when item.told_at is null then item.failing_since else now() end
-  where (coach_email, client_email) = (item.coach_email, item.client_email) and processed_at is null and not processing
-    and not skipped and id <> p_item;
+    failing_since = case when item.told_at is null then item.failing_since else now() end, is_searched = false
+  where id = (
+      select min(id) from autopilot_queue
+      where (coach_email, client_email) = (item.coach_email, item.client_email) and processed_at is null and not processing
+        and not skipped and id <> p_item)
+    and private.fit_together(item.message_text, message_text);
   if found then
     delete from autopilot_queue where id = p_item;
   else
@@ -290,5 +324,5 @@ begin
   return told;
 end $$;
 
-grant execute on function claim_replies(bigint[]), release_reply(bigint, text), leave_reply(bigint, text, text),
-  store_reply(bigint, text, text, int, int, int, text, text) to server;
+grant execute on function unsearched_questions(), claim_replies(bigint[]), release_reply(bigint, text),
+  leave_reply(bigint, text, text), store_reply(bigint, text, text, int, int, int, text, text) to server;

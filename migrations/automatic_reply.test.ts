@@ -242,6 +242,46 @@ test('after five minutes of failures the coach is told once, the attempts go on 
   expect(await told()).toHaveLength(3)
 })
 
+test('a question is searched for cries for help once, and again together with each further line', async () => {
+  const unsearched = async () =>
+    (await run('select message_text from unsearched_questions()')).map(({ message_text }) => message_text)
+  await write(trainee, 'אני כבר לא רוצה')
+  expect([await unsearched(), await unsearched()]).toEqual([['אני כבר לא רוצה'], []])
+  await write(trainee, 'לחיות')
+  expect([await unsearched(), await unsearched()]).toEqual([['אני כבר לא רוצה\nלחיות'], []])
+})
+
+test('what would make a waiting question too long begins a new one, and a name of 290 letters fits into the ledger', async () => {
+  const long = 'א'.repeat(19_995)
+  for (const line of [long, 'הצילו!', 'מהר']) await write(trainee, line)
+  expect((await queued()).map(({ message_text }) => message_text)).toEqual([long, 'הצילו!\nמהר'])
+  await due()
+  await claim()
+  await release(1) // can't be joined with anything
+  expect(await queued()).toHaveLength(2)
+  await db.sql`update clients set name = ${'ש'.repeat(290)} where email = ${trainee}`
+  expect(await store(2)).toEqual(expect.any(Number))
+  await db.sql`update clients set name = 'דנה מזרחי' where email = ${trainee}`
+})
+
+test('an alarm because the AI didn’t answer ends when it does, unless the question is dangerous', async () => {
+  const open = async () => (await db.sql`select from coach_notifications where is_open`).length
+  for (const [notice, left] of [
+    ['urgent_question', 1],
+    ['question', 0],
+    [null, 0],
+  ] as const) {
+    await db.sql`truncate autopilot_queue, coach_notifications restart identity`
+    await write(trainee, 'מה אוכלים?')
+    await db.sql`update autopilot_queue set failing_since = now() - interval '6 minutes'`
+    await due()
+    await claim()
+    expect([await release(1), await open()]).toEqual([coach, 1])
+    await run('select store_reply(1, $1, $1, 1, 1, 1, nullif($2, $3))', 'אורז', notice ?? '', '')
+    expect([notice, await open()]).toEqual([notice, left])
+  }
+})
+
 test('a question held by an interrupted run is free again after ten minutes', async () => {
   await write(trainee, 'מה אוכלים?')
   await due()

@@ -113,6 +113,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'add_studio_coach',
     'add_web_lead',
     'begin_order',
+    'begin_sending',
     'caller_email',
     'choose_presenter',
     'claim_moved_up',
@@ -124,6 +125,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'delete_client_data',
     'devices_of',
     'due_punches',
+    'end_sending',
     'is_admin',
     'is_known_address',
     'is_member',
@@ -141,6 +143,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'swap_food_reference',
     'team_of',
     'trainees_of',
+    'unsearched_questions',
     'update_own_last_seen',
   ])
 })

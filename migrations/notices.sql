@@ -16,7 +16,10 @@ create table if not exists coach_notifications (
 );
 create index if not exists idx_coach_notifications on coach_notifications (coach_email, created_at desc);
 create unique index if not exists idx_coach_notifications_once on coach_notifications (client_email, entry);
-call private.people_write('coach_notifications', but => 'is_past', changes => 'read');
+-- Of an alarm: true until somebody answers the trainee or marks it as handled.
+alter table coach_notifications add column if not exists is_open boolean;
+create index if not exists idx_coach_notifications_open on coach_notifications (coach_email, client_email) where is_open;
+call private.people_write('coach_notifications', but => 'is_past, is_open', changes => 'read');
 
 create policy notif_coach_sel on coach_notifications for select to signed_in using (
   coach_email = (select as_coach()));
@@ -55,7 +58,8 @@ create or replace trigger trg_end_notice after insert on coach_notifications
   for each row when (new.client_email <> '') execute function private.end_notice();
 
 /* Returns the newest notifications in a coach's bell, 70 of each kind. So none hides those of another kind, or about another
-   person. `is_waiting` tells whether the coach still has something to do; null where nobody can know. */
+   person. Also returns the newest open alarm about each person, however old, and about those whom a senior coach shows the
+   caller. `is_waiting` tells whether the coach still has something to do; null where nobody can know. */
 create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
@@ -68,14 +72,24 @@ begin
       select (select min(coalesce(data ->> 'kind', '')) from coach_notifications
               where coach_email = p_coach and is_past is not true and coalesce(data ->> 'kind', '') > kinds.kind)
       from kinds where kind is not null
+    ),
+    listed (id) as (
+      select newest.id
+      from kinds, lateral (
+        select own.id from coach_notifications own
+        where coach_email = p_coach and coalesce(data ->> 'kind', '') = kind and is_past is not true
+        order by created_at desc, own.id desc limit 70) newest
+      union
+      select max(alarm.id) from coach_notifications alarm where coach_email = p_coach and is_open group by client_email
+      union
+      select max(alarm.id) from coach_notifications alarm
+      join deputy_threads() thread using (coach_email, client_email)
+      where is_open and p_coach = caller_email() group by client_email
     )
     select shown.*
-    from kinds, lateral (
-      select own, data, client_email, created_at from coach_notifications own
-      where coach_email = p_coach and coalesce(data ->> 'kind', '') = kind and is_past is not true
-      order by created_at desc, id desc limit 70) n,
-    lateral jsonb_populate_record(own, case when kind = '' then '{}' else jsonb_build_object('data', data ||
-      jsonb_build_object('is_waiting', case kind
+    from coach_notifications n join listed using (id),
+    lateral jsonb_populate_record(n, case when coalesce(data ->> 'kind', '') = '' then '{}' else
+      jsonb_build_object('data', data || jsonb_build_object('is_waiting', case data ->> 'kind'
         when 'payment_claim' then exists (
           select from client_debt_transactions t
           where t.coach_email = p_coach and status = 'pending' and t.id::text = n.data ->> 'payment_id')
@@ -83,10 +97,8 @@ begin
           select from churn_alerts a where a.coach_email = p_coach and status = 'new' and a.id::text = n.data ->> 'alert_id')
         when 'new_lead' then exists (
           select from coach_sales s where s.coach_email = p_coach and status = 'lead' and lead_phone = n.data ->> 'phone')
-        when 'urgent_question' then not exists (
-          select from messages m
-          where (m.coach_email, m.client_email) = (p_coach, n.client_email) and sender_email <> m.client_email
-            and not is_automatic and m.created_at > n.created_at)
+        when 'urgent_question' then coalesce(is_open, false)
+        when 'concern' then coalesce(is_open, false)
         when 'teacher_withdrew' then exists (
           select from studio_slots s
           where s.id::text = n.data ->> 'slot_id' and slot_start > now() and status = 'scheduled'
@@ -96,6 +108,48 @@ begin
     order by shown.created_at desc, shown.id desc;
 end $$;
 grant execute on function bell_notices(text) to signed_in;
+
+/* Ends the alarms about a trainee whom somebody answers. Reminders, reports and other messages that a button words answer
+   nothing. Stored, because the coach may clear the chat later. */
+create or replace function private.end_alarms() returns trigger
+language plpgsql security definer set search_path = public, pg_temp as $$
+begin
+  update coach_notifications set is_open = false
+  where (coach_email, client_email) = (new.coach_email, new.client_email) and is_open;
+  return null;
+end $$;
+
+create or replace trigger trg_end_alarms after insert on messages
+  for each row when (new.sender_email <> new.client_email and not new.is_automatic) execute function private.end_alarms();
+
+/* Marks an alarm as handled, together with the earlier ones about the same trainee, or opens it again. Coaches may do so, and
+   deputies to whom the trainee is shown. Returns the ids of the changed alarms. */
+create or replace function handle_alarm(p_id bigint, p_handled boolean default true) returns setof bigint
+language sql security definer set search_path = public, pg_temp as $$
+  update coach_notifications alarm set is_open = not p_handled
+  from coach_notifications pressed
+  where pressed.id = p_id and pressed.is_open is not null
+    and (pressed.coach_email = (select as_coach()) or (select is_admin())
+      or (pressed.coach_email, pressed.client_email) in (select * from deputy_threads()))
+    and (alarm.coach_email, alarm.client_email) = (pressed.coach_email, pressed.client_email)
+    and case when p_handled then alarm.is_open and alarm.id <= p_id else alarm.id = p_id end
+  returning alarm.id
+$$;
+grant execute on function handle_alarm(bigint, boolean) to signed_in;
+
+-- Alarms from before the column existed. Older ones count as handled.
+do $$ begin
+  if private.first_time('alarms of the last week are open') then
+    update coach_notifications n set is_open = true
+    from coaches c
+    where n.coach_email = c.email and coalesce(data ->> 'kind', '') = 'urgent_question' and is_past is not true
+      and n.created_at > now() - interval '7 days'
+      and not exists (
+        select from messages m
+        where (m.coach_email, m.client_email) = (n.coach_email, n.client_email) and sender_email <> m.client_email
+          and not is_automatic and m.created_at > n.created_at);
+  end if;
+end $$;
 
 /* Sets the name in what a trainee sends to their coach, so that it can't be another trainee's. */
 create or replace function private.sign_as_trainee() returns trigger
@@ -188,10 +242,75 @@ create table if not exists scheduled_messages (
   days_of_week   int[]
 );
 create index if not exists idx_sched_msgs_coach_time on scheduled_messages (coach_email, scheduled_time);
-call private.people_write('scheduled_messages');
+-- True for a message that was also posted in the group, to be sent at once. The row is deleted when everybody has it.
+alter table scheduled_messages add column if not exists is_posted boolean not null default false;
+-- When a panel began to send it. Null if none is sending it.
+alter table scheduled_messages add column if not exists sending_since timestamptz;
+-- How many devices the push services have accepted it for, while others still wait for it.
+alter table scheduled_messages add column if not exists reached int not null default 0;
+call private.people_write('scheduled_messages', but => 'sending_since, reached');
 
 create policy sm_coach on scheduled_messages for all to signed_in using (
   coach_email = (select caller_email()) or (select is_admin()));
+
+-- The devices that already have a message while others wait for it. The next attempt leaves them out.
+create table if not exists private.reached_devices (
+  message_id bigint not null references scheduled_messages (id) on delete cascade,
+  day        date not null,                            -- of a one-time message: always the same
+  device     text not null,                            -- its fingerprint
+  primary key (message_id, day, device)
+);
+
+/* Returns the day for which `private.reached_devices` stores an attempt. */
+create or replace function private.round_of(message scheduled_messages, p_day date) returns date
+language sql immutable as $$ select case when message.recurring then p_day else '2000-01-01' end $$;
+
+/* Lets one panel send a coach's message, and returns the devices that still need it. Null if there is nothing to send: the
+   message was sent or deleted, or another panel is sending it. `p_day`: the day whose daily message it is. An attempt that was
+   cut off ends after ten minutes. */
+create or replace function begin_sending(p_message bigint, p_coach text, p_day date, p_people text[]) returns text[]
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  message scheduled_messages;
+begin
+  update scheduled_messages set sending_since = now()
+  where id = p_message and coach_email = p_coach
+    and case when recurring then coalesce(last_sent_date < p_day, true) else not sent end
+    and coalesce(sending_since < now() - interval '10 minutes', true)
+  returning * into message;
+  if not found then return null; end if;
+  delete from private.reached_devices where message_id = p_message and day <> private.round_of(message, p_day);
+  return array(
+    select id from devices_of(p_people) as one (id)
+    where md5(id) not in (select device from private.reached_devices where message_id = p_message));
+end $$;
+
+/* Stores how an attempt ended. `p_taken`: the devices that the push services have accepted it for. `p_is_done`: nobody waits
+   for it any more. */
+create or replace function end_sending(p_message bigint, p_day date, p_taken text[], p_is_done boolean) returns void
+language plpgsql security definer set search_path = public, pg_temp as $$
+declare
+  message scheduled_messages;
+begin
+  select * into message from scheduled_messages where id = p_message for update;
+  if not found then return; end if;
+  if p_is_done and message.is_posted then
+    delete from scheduled_messages where id = p_message;
+  elsif p_is_done then
+    delete from private.reached_devices where message_id = p_message;
+    update scheduled_messages set sending_since = null, reached = 0,
+      sent = not coalesce(recurring, false), last_sent_date = case when recurring then p_day end
+    where id = p_message;
+  else
+    insert into private.reached_devices
+    select p_message, private.round_of(message, p_day), md5(device) from unnest(p_taken) device
+    on conflict do nothing;
+    update scheduled_messages set sending_since = null,
+      reached = (select count(*) from private.reached_devices where message_id = p_message)
+    where id = p_message;
+  end if;
+end $$;
+grant execute on function begin_sending(bigint, text, date, text[]), end_sending(bigint, date, text[], boolean) to server;
 
 -- Warnings about trainees who may leave. The daily churn check adds one for each silence, brings it up to date, and ends
 -- it when the trainee is back.

@@ -1,7 +1,8 @@
 import type { ISql } from 'postgres'
 import { expect, test } from 'vitest'
+import { migrate } from '../backend/database/migrate.ts'
 import { whoMay } from '../tests/access.ts'
-import { smallWorld } from '../tests/database.ts'
+import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
@@ -466,7 +467,6 @@ test('the bell knows which notices still want something from the coach', async (
   for (const data of [
     { kind: 'churn_risk', alert_id: alert!.id },
     { kind: 'new_lead', phone: '0525550177' },
-    { kind: 'urgent_question', text: 'כואב לי' },
     { kind: 'renewal_due' },
   ])
     await db.sql`insert into coach_notifications ${db.sql({ ...about, data: db.sql.json(data as never) })}`
@@ -476,13 +476,126 @@ test('the bell knows which notices still want something from the coach', async (
         await sql`select data ->> 'kind', data -> 'is_waiting' from bell_notices()`.values(),
       ),
     )
-  const open = { churn_risk: true, new_lead: true, urgent_question: true, renewal_due: null }
+  const open = { churn_risk: true, new_lead: true, renewal_due: null }
   expect(await waiting()).toEqual(open)
   await db.sql`update churn_alerts set status = 'sent'`
   await db.sql`update coach_sales set status = 'paid'`
-  const answer = { ...about, sender_email: coach, content: 'אני איתך' }
-  await db.sql`insert into messages ${db.sql({ ...answer, is_automatic: true })}`
   expect(await waiting()).toEqual({ ...open, churn_risk: false, new_lead: false })
-  await db.sql`insert into messages ${db.sql(answer)}`
-  expect(await waiting()).toEqual({ ...open, churn_risk: false, new_lead: false, urgent_question: false })
+})
+
+test('an alarm stays open, and in the bell, until somebody answers the trainee or marks it as handled', async () => {
+  const about = { client_email: trainee, coach_email: coach }
+  const alarm = async () => {
+    await db.sql`truncate coach_notifications restart identity`
+    const data = (text: string) => db.sql.json({ kind: 'urgent_question', text })
+    await db.sql`insert into coach_notifications ${db.sql([
+      { ...about, is_open: true, created_at: '2026-01-01', data: data('א') },
+      { ...about, is_open: true, created_at: '2026-01-02', data: data('ב') },
+    ])}`
+    // Newer alarms about others, which were handled
+    await db.sql`insert into coach_notifications (coach_email, client_email, is_open, data)
+      select ${coach}, n || '@example.test', false, '{"kind":"urgent_question"}' from generate_series(1, 80) n`
+  }
+  const waiting = (who: string) =>
+    db.as(who, async (sql) =>
+      (
+        await sql`select data ->> 'text' as text from bell_notices() where (data -> 'is_waiting')::boolean`
+      ).map(({ text }) => text),
+    )
+  const handle = (who: string, id: number, handled = true) =>
+    db.as(who, async (sql) =>
+      (await sql`select handle_alarm(${id}, ${handled})::int as id`).map(({ id }) => id).sort(),
+    )
+  const write = (sender_email: string, more = {}) =>
+    db.as(
+      sender_email,
+      (sql) => sql`insert into messages ${sql({ ...about, sender_email, content: 'היי', ...more })}`,
+    )
+
+  await alarm()
+  expect([await waiting(coach), await waiting(deputy)]).toEqual([['ב'], ['ב']])
+  for (const who of [otherCoach, trainee]) expect([who, await handle(who, 2)]).toEqual([who, []])
+  await write(trainee)
+  await write(coach, { is_automatic: true })
+  expect(await waiting(coach)).toEqual(['ב'])
+  expect(await handle(coach, 2)).toEqual([1, 2])
+  expect([await waiting(coach), await waiting(deputy)]).toEqual([[], []])
+  expect(await handle(coach, 2, false)).toEqual([2])
+  expect(await waiting(coach)).toEqual(['ב'])
+  expect(await handle(deputy, 2)).toEqual([2])
+
+  for (const who of [coach, deputy]) {
+    await alarm()
+    await write(who)
+    await db.sql`delete from messages` // clearing the chat doesn't bring it back
+    expect([who, await waiting(coach)]).toEqual([who, []])
+  }
+})
+
+test('after the upgrade from version 1.0.0, only last week’s alarms that nobody has answered are open', async () => {
+  const { sql, close } = await databaseOf100()
+  const [one] =
+    await sql`select t.email as client_email, coach_email from clients t join coaches c on c.email = coach_email limit 1`
+  const tell = (text: string, ago: string) =>
+    sql`insert into coach_notifications (coach_email, client_email, data, created_at)
+      values (${one!.coach_email}, ${one!.client_email}, ${sql.json({ kind: 'urgent_question', text })}, now() - ${ago}::interval)`
+  await sql`delete from coach_notifications where data ->> 'kind' = 'urgent_question'`
+  await sql`delete from messages where client_email = ${one!.client_email}`
+  await tell('ישן', '8 days')
+  await tell('נענה', '2 days')
+  await sql`insert into messages ${sql({ ...one, sender_email: one!.coach_email, created_at: new Date(Date.now() - 86_400_000) } as never)}`
+  await tell('מחכה', '1 hour')
+  await migrate(sql)
+  expect(
+    (await sql`select data ->> 'text' as text from coach_notifications where is_open`).map(
+      ({ text }) => text,
+    ),
+  ).toEqual(['מחכה'])
+  await close()
+})
+
+test('a scheduled message is sent by one panel at a time, and tried again only for devices that don’t have it', async () => {
+  const people = [trainee, otherTrainee]
+  const add = async (row: object) =>
+    (
+      await db.sql`insert into scheduled_messages ${db.sql({ coach_email: coach, message: 'היי', ...row })} returning id`
+    )[0]!.id as number
+  const begin = async (id: number, day = '2026-03-01', who = coach) => {
+    const [row] = await db.sql`select begin_sending(${id}, ${who}, ${day}, ${people}) as devices`
+    return row!.devices?.sort() ?? null
+  }
+  const end = (id: number, taken: string[], isDone: boolean, day = '2026-03-01') =>
+    db.sql`select end_sending(${id}, ${day}, ${taken}, ${isDone})`
+  const stored = async (id: number) =>
+    (
+      await db.sql`select sent, last_sent_date::text as day, reached from scheduled_messages where id = ${id}`
+    ).map((row) => ({ ...row }))
+  await db.sql`truncate push_tokens`
+  await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${trainee}, 'a'), (${otherTrainee}, 'b')`
+
+  const once = await add({ scheduled_time: '2026-03-01T10:00Z' })
+  expect(await begin(once, undefined, otherCoach)).toBeNull()
+  expect([await begin(once), await begin(once)]).toEqual([['a', 'b'], null])
+  await end(once, ['a'], false)
+  expect(await stored(once)).toEqual([{ sent: false, day: null, reached: 1 }])
+  expect(await begin(once, '2026-03-02')).toEqual(['b']) // after midnight
+  await end(once, ['b'], true)
+  expect(await stored(once)).toEqual([{ sent: true, day: null, reached: 0 }])
+  expect(await begin(once)).toBeNull()
+
+  const daily = await add({ recurring: true, time_of_day: '08:00' })
+  await begin(daily)
+  await end(daily, ['a'], false)
+  expect(await begin(daily, '2026-03-02')).toEqual(['a', 'b'])
+  await end(daily, ['a', 'b'], true, '2026-03-02')
+  expect(await stored(daily)).toEqual([{ sent: false, day: '2026-03-02', reached: 0 }])
+  expect([await begin(daily, '2026-03-02'), await begin(daily, '2026-03-03')]).toEqual([null, ['a', 'b']])
+  await db.sql`update scheduled_messages set sending_since = now() - interval '11 minutes'` // cut off
+  expect(await begin(daily, '2026-03-03')).toEqual(['a', 'b'])
+
+  const posted = await add({ is_posted: true, scheduled_time: '2026-03-01T10:00Z' })
+  await begin(posted)
+  await end(posted, [], true)
+  expect(await stored(posted)).toEqual([])
+  expect(await db.sql`select from private.reached_devices`).toEqual([])
 })

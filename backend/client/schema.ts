@@ -55,6 +55,7 @@ export interface Tables {
       failing_since: string | null
       asked_at: string
       told_at: string | null
+      is_searched: boolean
     }
     needed: 'coach_email' | 'client_email' | 'process_after'
   }
@@ -432,6 +433,7 @@ export interface Tables {
       created_at: string
       entry: string | null
       is_past: boolean | null
+      is_open: boolean | null
     }
     needed: 'coach_email'
   }
@@ -961,6 +963,9 @@ export interface Tables {
       last_sent_date: string | null
       send_time: string | null
       days_of_week: number[] | null
+      is_posted: boolean
+      sending_since: string | null
+      reached: number
     }
     needed: 'coach_email'
   }
@@ -1486,6 +1491,15 @@ export interface Procedures {
     }
     result: Tables['shop_orders']['row'] | null
   }
+  begin_sending: {
+    args: {
+      p_message: number | null
+      p_coach: string | null
+      p_day: string | null
+      p_people: string[] | null
+    }
+    result: string[] | null
+  }
   bell_notices: {
     args: { p_coach?: string | null }
     result: Tables['coach_notifications']['row'][]
@@ -1657,6 +1671,15 @@ export interface Procedures {
     args: { p_client: string | null }
     result: Tables['cycle_history']['row'][]
   }
+  end_sending: {
+    args: {
+      p_message: number | null
+      p_day: string | null
+      p_taken: string[] | null
+      p_is_done: boolean | null
+    }
+    result: null
+  }
   expected_shares: {
     args: object
     result: {
@@ -1700,6 +1723,10 @@ export interface Procedures {
   grant_coach_tokens: {
     args: { p_coach: string | null; p_tokens: number | null; p_kind?: string | null; p_label?: string | null }
     result: number | null
+  }
+  handle_alarm: {
+    args: { p_id: number | null; p_handled?: boolean | null }
+    result: number[]
   }
   hidden_before: {
     args: object
@@ -2191,6 +2218,10 @@ export interface Procedures {
   unread_messages: {
     args: object
     result: unknown
+  }
+  unsearched_questions: {
+    args: object
+    result: { id: number | null; message_text: string | null }[]
   }
   update_own_last_seen: {
     args: object
