@@ -9,6 +9,8 @@ import type { Kind } from './request.ts'
 
 /** "קלוריות: 640 קק"ל | חלבון: 45g | פחמימה: 60g | שומן: 18g" */
 const LEFT = /קלוריות: (-?\d+) קק"ל \| חלבון: (-?\d+)g \| פחמימה: (-?\d+)g \| שומן: (-?\d+)g/
+/** "ארוחת בוקר: קלוריות 420, חלבון 30g, פחמימה 45g, שומן 12g" */
+const NEXT_MEAL = /^.+: קלוריות (\d+), חלבון (\d+)g, פחמימה (\d+)g, שומן (\d+)g$/m
 /** "חזה עוף: 165קק"ל P31g C0g F3.6g" */
 const FOOD = /^(.+): ([\d.]+)קק"ל P([\d.]+)g C([\d.]+)g F([\d.]+)g$/gm
 
@@ -45,7 +47,8 @@ export const foodChat: Kind = {
       return food ? { food, grams } : []
     })
     const whole = macroSum(plate.map(({ food, grams }) => valuesIn(food, grams)))
-    const share = Math.min(1, ...VALUES.map((value) => (whole[value] ? left[value] / whole[value] : 1)))
+    const most = valuesOf((NEXT_MEAL.exec(system) ?? LEFT.exec(system))!.slice(1))
+    const share = Math.min(1, ...VALUES.map((value) => (whole[value] ? most[value] / whole[value] : 1)))
     const meal = plate
       .map(({ food, grams }) => ({ food, grams: Math.floor((grams * share) / 5) * 5 }))
       .filter(({ grams }) => grams >= 10)

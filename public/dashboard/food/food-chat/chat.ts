@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { currentDay } from '../../../../domain/calendar.ts'
 import { fatLossRule } from '../../../../domain/fat-loss.ts'
 import { heldIn } from '../../../../domain/nutrition/avoided-foods.ts'
+import { eatenMeals } from '../../../../domain/nutrition/eaten.ts'
 import type { Values } from '../../../../domain/nutrition/menu.ts'
 import { avoidedRule } from '../../../../domain/nutrition/menu-avoided.ts'
 import {
@@ -19,14 +20,17 @@ import { markedText } from '../../../shared/ai/marked-text.ts'
 import { shrinkPhoto } from '../../../shared/photos/shrink-photo.ts'
 import { press } from '../../../ui/button.ts'
 import { chooseFiles } from '../../../ui/choose-file.ts'
+import { time } from '../../../ui/dates.ts'
 import { redraw } from '../../../ui/draw.ts'
 import { cameraIcon } from '../../../ui/icons.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { avoidedFoods, menu } from '../../read.ts'
+import { avoidedFoods, menu, nutritionPlanLocal } from '../../read.ts'
 import { app, type Today } from '../../state.ts'
-import { getRemaining } from '../day/day.ts'
+import { eatenFoods, getRemaining } from '../day/day.ts'
 import { foodItems, recipes } from '../day/libraries.ts'
+import { tilesOf } from '../day/menu-day.ts'
 import './chat.css'
+import { type MealLeft, mealsLeft } from './meals-left.ts'
 import { chatSystem, greeting, photoSystem } from './requests.ts'
 
 interface Message {
@@ -50,10 +54,23 @@ export function openAiChat(today: Today): void {
   showNewest()
 }
 
-/** Computed for each message, because the chat may stay open past midnight. */
-function remaining(): Values {
+/** Asked for each message, because the chat may stay open past midnight. */
+function dayNow(): Today {
   const date = currentDay()
-  return getRemaining(opened.date === date ? opened : { date })
+  return opened.date === date ? opened : { date }
+}
+const remaining = (): Values => getRemaining(dayNow())
+
+function mealsToCome(): MealLeft[] {
+  const today = dayNow()
+  const planned = tilesOf(today).filter(({ isEaten, isEmpty }) => !isEaten && !isEmpty)
+  return mealsLeft({
+    left: remaining(),
+    planned: planned.map(({ meal, planned }) => ({ name: meal.meal, values: planned })),
+    hasMenu: nutritionPlanLocal().length > 0,
+    logged: eatenMeals(eatenFoods(today.date)).flatMap(({ title, fromMenu }) => (fromMenu ? [] : title)),
+    hour: new Date().getHours(),
+  })
 }
 
 const view = (): TemplateResult => html`
@@ -123,7 +140,14 @@ async function askForMeal(): Promise<void> {
     about: app.currentEmail,
     max_tokens: 900,
     system: [
-      chatSystem(remaining(), foods.data?.filter(isEaten) ?? null, meals.data?.filter(isEaten) ?? null),
+      chatSystem({
+        left: remaining(),
+        meals: mealsToCome(),
+        time: time(new Date()),
+        gender: app.clientData?.gender,
+        foods: foods.data?.filter(isEaten) ?? null,
+        recipes: meals.data?.filter(isEaten) ?? null,
+      }),
       avoidedRule(avoid),
       fatLossRule(app.clientData!),
     ]
@@ -153,7 +177,7 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
   const body: AiRequest = {
     about: app.currentEmail,
     max_tokens: 500,
-    system: photoSystem(remaining()),
+    system: photoSystem(remaining(), app.clientData?.gender),
     messages: [{ role: 'user', content }],
   }
   answer(await ask(body, 'שגיאה בניתוח התמונה', failed))
