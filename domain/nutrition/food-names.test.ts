@@ -86,6 +86,10 @@ test('a general name has the values of a typical food, but keeps its name', () =
     expect(find('דגים לבנים', protein)).toEqual({ ...protein[3], id: 0, name: 'דג לבן' })
     expect(find('אבקת חלבון', [...protein, row(-9, 'אבקת חלבון')])?.id).toBe(-9)
     expect(find('אבקת חלבון טבעונית', protein)).toBeNull()
+    const salads = listed('סלט פירות', 'ירקות מאודים', 'סלט ירקות', 'סלט טונה')
+    for (const name of ['סלט', 'ירקות', 'סלט קטן'])
+      expect(find(name, salads)).toEqual({ ...salads[2], id: 0, name })
+    expect(find('סלט פירות', salads)).toBe(salads[0])
   }
 })
 

@@ -113,6 +113,10 @@ const GENERAL: [name: string, like: string][] = [
   ['דג לבן', 'אמנון לפני בישול'],
   ['פילה דג לבן', 'אמנון לפני בישול'],
   ['בשר טחון רזה', 'בקר טחון 5% לפני בישול'],
+  // Fruit salad and cooked vegetables are always called by their whole name.
+  ...['סלט', 'סלט קטן', 'סלט גדול', 'סלט ירוק', 'סלט קצוץ', 'ירקות', 'ירקות חתוכים', 'ירקות טריים'].map(
+    (name): [string, string] => [name, 'סלט ירקות'],
+  ),
 ]
 
 /** Own foods match only by their whole name: for "גבינה", nobody means the vegan cheese that they have added. */
