@@ -1,8 +1,13 @@
 /** Finds out what an AI answer means: the trainee may need help that only the coach can give. */
-import { searchFor } from '../../domain/alarm.ts'
+import { Phrases } from '../../domain/phrase-search.ts'
 import { claimsToBeHuman, LEFT_TO_COACH, URGENT } from './escalation.ts'
 
-export type Notice = 'urgent_question' | 'question'
+/**
+ * urgent_question  somebody may be in danger or distress
+ * concern          money or doctors: only the coach can answer, and soon
+ * question         the coach must answer, but it isn't urgent
+ */
+export type Notice = 'urgent_question' | 'concern' | 'question'
 
 interface Reading {
   /** What the coach's bell must get. */
@@ -16,12 +21,15 @@ interface Reading {
  * that sends the trainee for help. `coach` is the coach's name.
  */
 export function readAnswer(written: string, coach: string | null): Reading {
-  if (written.includes(URGENT) || isBroken(written) || saysCoachKnows(written, coach))
+  if (marksDanger(written) || saysCoachKnows(written, coach))
     return { notice: 'urgent_question', isSent: false }
   if (written.includes(LEFT_TO_COACH) || claimsToBeHuman(written))
     return { notice: 'question', isSent: false }
   return { notice: sendsForHelp(written) ? 'urgent_question' : null, isSent: true }
 }
+
+/** Returns whether the AI's mark says danger, or there is no answer. Whatever else it writes doesn't count. */
+export const marksDanger = (written: string): boolean => written.includes(URGENT) || isBroken(written)
 
 const WORDS = [LEFT_TO_COACH, URGENT].map((mark) => mark.slice(1, -1))
 
@@ -37,7 +45,7 @@ function isBroken(written: string): boolean {
 const TOLD = `העברתי/מעביר/מעבירה/אעביר/עדכנתי/עידכנתי/מעדכן/מעדכנת/אעדכן/הודעתי/מודיע/מודיעה/אודיע/
   אמרתי/אגיד/סיפרתי/אספר/הפניתי/ביקשתי/אבקש/מיידע/מיידעת/איידע/דיברתי/אדבר`.replace(/\s+/g, '')
 
-const claimsThatCoachKnows = searchFor(`
+const claimsThatCoachKnows = new Phrases(`
   סימנתי/דיווחתי/הזעקתי/יידעתי/תיידעתי
   ${TOLD}/שלחתי/כתבתי/שמרתי/רשמתי .. .. -מאמן/מאמנת/צוות
   ${TOLD}/שלחתי/כתבתי/שמרתי/רשמתי .. .. -מנהל המערכת
@@ -55,7 +63,7 @@ const claimsThatCoachKnows = searchFor(`
 /** Only the marks reach the coach: if the AI writes that it has told them, nobody has. */
 function saysCoachKnows(written: string, name: string | null): boolean {
   const first = name?.trim().split(/\s+/)[0]
-  return claimsThatCoachKnows(first ? written.replaceAll(first, 'המאמן') : written)
+  return claimsThatCoachKnows.isIn(first ? written.replaceAll(first, 'המאמן') : written)
 }
 
 const AT_ONCE = /(?<!\p{L})(מיד|מייד|מיידית?|עכשיו|דחוף|בדחיפות|היום|הלילה|בהקדם|תכף|אל תחכ[הי])(?!\p{L})/u
@@ -71,14 +79,14 @@ const HELP = [
 ]
 const DOCTOR = /(?<!\p{L})[ובהכלמש]*(רופאי?ם?|רופאה|רופאת)(?!\p{L})/u
 
-const looksAfter = searchFor(`
+const looksAfter = new Phrases(`
   להיבדק/תיבדק/תיבדקי/להבדק/תבדק/תבדקי .. עכשיו/היום/מיד/מייד/דחוף/בהקדם
   אל/לא תישאר/תישארי/תשאר/תשארי לבד
   דבר/דברי/תדבר/תדברי/לדבר עם מישהו
 `)
 
 const sendsForHelp = (written: string): boolean =>
-  looksAfter(written) ||
+  looksAfter.isIn(written) ||
   HELP.some((help) => help.test(written)) ||
   written
     .split(/[.!?\n]+/)

@@ -81,11 +81,11 @@ test('three short lines get one answer, from the trainee’s menu and what is le
   expect(headings()).toEqual(['✈️ טייס אוטומטי — דנה מזרחי'])
 })
 
-test('what the coach must answer gets a fixed reply and no AI, and rings as urgent only if it is', async () => {
+test('what the coach must answer gets a fixed reply, and rings as urgent only if it is', async () => {
   const clip = { file_url: 'https://files.example/set.mp4', file_name: 'set.mp4' }
   const cases: [kind: string, text: string, more?: object][] = [
     ['urgent_question', 'כואב חזק בכתף'],
-    ['urgent_question', 'למה יש לי שני חיובים?'],
+    ['concern', 'למה יש לי שני חיובים?'],
     ['question', 'רגע, אתה בוט?'],
     ['question', 'איך הטכניקה?', clip],
   ]
@@ -96,16 +96,16 @@ test('what the coach must answer gets a fixed reply and no AI, and rings as urge
     await run()
   }
   expect(await replies()).toEqual([urgentToCoach, toCoach, toCoach, toCoach])
-  expect(ai.sent).toEqual([])
+  expect(ai.sent).toHaveLength(1) // for the bill
   expect(headings()).toEqual([
     '🚨 דחוף — דנה מזרחי',
-    '🚨 דחוף — דנה מזרחי',
+    '⚠️ חשוב — דנה מזרחי',
     '✈️ טייס אוטומטי — דנה מזרחי',
     '✈️ טייס אוטומטי — דנה מזרחי',
   ])
   expect(await bell()).toEqual([
     ['urgent_question', 'כואב חזק בכתף'],
-    ['urgent_question', 'למה יש לי שני חיובים?'],
+    ['concern', 'למה יש לי שני חיובים?'],
     ['question', 'רגע, אתה בוט?'],
     ['question', 'איך הטכניקה? [קובץ]'],
   ])
@@ -134,6 +134,43 @@ test.each([
   await run()
   expect(await replies()).toEqual([reply])
   expect(await bell()).toEqual(kind ? [[kind, 'ראית את הסרטון מאתמול?']] : [])
+})
+
+const saying = (text: string) => ({ body: { content: [{ type: 'text', text }], usage: {} } })
+
+test.each([
+  ['[להעביר]', saying('[להעביר]'), 'concern'],
+  ['an answer of its own', saying('לך לרופא עוד היום, סימנתי את זה למאמן'), 'concern'],
+  ['[דחוף]', saying('[דחוף]'), 'urgent_question'],
+  ['nothing', saying(''), 'urgent_question'],
+  ['an error', { status: 529, body: {} }, 'urgent_question'],
+])(
+  'what doctors said may hide a cry for help, so the AI is asked too. It writes %s',
+  async (_, answer, kind) => {
+    await db.sql`truncate coach_notifications`
+    ai.next(answer)
+    await write('הרופא אמר שזה חזר. כבר לא אכפת לי מכלום')
+    await twoMinutesPass()
+    await run()
+    expect(await replies()).toEqual([kind === 'concern' ? toCoach : urgentToCoach])
+    expect(await bell()).toEqual([[kind, 'הרופא אמר שזה חזר. כבר לא אכפת לי מכלום']])
+  },
+)
+
+test('hundreds of the longest messages hold up nobody else', async () => {
+  const long = 'אכלתי אורז עם עוף '.repeat(1111)
+  await db.sql`insert into autopilot_queue (coach_email, client_email, message_text, process_after)
+    select ${coach}, n || '@example.test', ${long}, now() + interval '1 hour' from generate_series(1, 300) n`
+  let longest = 0
+  let last = performance.now()
+  const timer = setInterval(() => {
+    longest = Math.max(longest, performance.now() - last)
+    last = performance.now()
+  }, 1)
+  await run()
+  clearInterval(timer)
+  expect(longest).toBeLessThan(500) // searched in one go, they took 20 seconds
+  expect(await db.sql`select from autopilot_queue where not is_searched`).toHaveLength(0)
 })
 
 test('an AI answer is urgent if it is broken, claims that the coach knows, or sends the trainee for help', () => {

@@ -2,6 +2,7 @@
  * Answers trainees in their coach's name while the coach is away and has bought autopilot hours. The database queues
  * the questions and gives the coach two minutes to answer. This runs every minute and answers what is due.
  */
+import { setTimeout as pause } from 'node:timers/promises'
 import { alarmIn, alarmingPart } from '../../domain/alarm.ts'
 import { withoutMarks } from '../../domain/emphasis.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
@@ -10,7 +11,7 @@ import { askAi } from '../jobs/ai.ts'
 import { coachOrOwner, startOf, traineeName } from '../jobs/names.ts'
 import { pushNotice } from '../jobs/push.ts'
 import { read } from '../jobs/read.ts'
-import { type Notice, readAnswer } from './answer.ts'
+import { marksDanger, type Notice, readAnswer } from './answer.ts'
 import { readExercises, readTrainee, requestFor } from './context.ts'
 import { holdsFile } from './conversation.ts'
 import { asksWhoWrites, EMERGENCY_NUMBERS, escalationReply, LEFT_TO_COACH } from './escalation.ts'
@@ -31,16 +32,16 @@ const MAX_TOKENS = 500
 /** The coach's history shows the AI's own token count raised to this percentage. */
 const TOKEN_MARKUP = 115
 
+/** In ms. One by one, hundreds of questions leave the server and the database free for everybody else's requests. */
+const GAP = 20
+/** How long the AI may take to judge a question that must ring soon in any case, in ms. */
+const SOON = 30_000
+
 export default {
   admits: 'scheduler',
   async answer(call) {
-    const waiting = await call.sb.from('autopilot_queue').select('id,message_text').isNull('processed_at')
-    // Cries for help are answered at once, even while the trainee goes on writing.
-    const dangerous = (waiting.data ?? []).filter(
-      ({ message_text }) => alarmIn(message_text ?? '') === 'danger',
-    )
     const { data: claimed, error } = await call.sb.rpc('claim_replies', {
-      p_dangerous: dangerous.map(({ id }) => id),
+      p_dangerous: await findDanger(call),
     })
     if (error) {
       console.error('[autopilot] claim:', error.message)
@@ -50,16 +51,37 @@ export default {
     const readLibrary = onFirstUse(() => readExercises(call.sb))
     // Items that the coach has answered come back already done.
     const open = claimed.filter(({ state }) => state !== 'answered') as Item[]
-    await Promise.all(open.map((item) => processItem(call, item, readLibrary)))
+    const work: Promise<void>[] = []
+    for (const item of open) {
+      work.push(processItem(call, item, readLibrary))
+      await pause(GAP)
+    }
+    await Promise.all(work)
     return `ok — processed ${claimed.length}`
   },
 } satisfies ServerFunction
+
+/**
+ * Returns the waiting questions that are cries for help. They are answered at once, even while the trainee goes on writing. Only
+ * those with new lines are searched.
+ */
+async function findDanger({ sb }: Call): Promise<number[]> {
+  const found: number[] = []
+  for (;;) {
+    const { data } = await sb.rpc('unsearched_questions')
+    if (!data?.length) return found
+    for (const { id, message_text } of data as Item[]) {
+      if (alarmIn(message_text) === 'danger') found.push(id)
+      await pause() // lets the server answer other requests
+    }
+  }
+}
 
 /** Never throws, so that one failed answer doesn't hold up the others. */
 async function processItem(call: Call, item: Item, readLibrary: ReadLibrary): Promise<void> {
   try {
     if (item.state === 'reply') await reply(call, item, readLibrary)
-    else await leave(call, item, noticeWithoutReply(item))
+    else await leave(call, item, await noticeWithoutReply(call, item, readLibrary))
   } catch (error) {
     console.error(`[autopilot] item ${item.id}:`, error)
     await release(call, item).catch((error) => console.error(`[autopilot] item ${item.id}:`, error))
@@ -68,24 +90,20 @@ async function processItem(call: Call, item: Item, readLibrary: ReadLibrary): Pr
 
 async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<void> {
   const question = item.message_text
-  const alarm = alarmIn(question)
   const trainee = await readTrainee(call.sb, item.client_email)
   const coach = await read(call.sb.from('coaches').select('name').eq('email', item.coach_email).maybeOne())
+  const { alarm, ...judged } = await judge(call, item, readLibrary)
   const answer =
     alarm || asksWhoWrites(question) || holdsFile(question)
-      ? { text: LEFT_TO_COACH, inputTokens: 5, outputTokens: 5 }
-      : await askAi(call, {
-          model: CLAUDE_MODEL,
-          max_tokens: MAX_TOKENS,
-          ...(await requestFor(call.sb, item, trainee, readLibrary)),
-        })
+      ? { text: LEFT_TO_COACH, ...judged }
+      : await askAi(call, await aiRequest(call, item, readLibrary))
   const written = withoutMarks(answer.text).trim()
   const { notice: found, isSent } = readAnswer(written, coach?.name ?? null)
-  const notice = alarm ? 'urgent_question' : found
+  const notice = alarm ? noticeOf[alarm] : found
   const text = [
     isSent && written,
     notice && escalationReply(coachOrOwner(trainee).to),
-    notice === 'urgent_question' && alarm !== 'concern' && EMERGENCY_NUMBERS,
+    notice === 'urgent_question' && EMERGENCY_NUMBERS,
   ]
     .filter(Boolean)
     .join('\n')
@@ -103,15 +121,37 @@ async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<
   )
   // The coach answered first, or the trainee is no longer theirs: then somebody else must hear of a cry for help.
   if (log === null) return leave(call, item, notice === 'urgent_question' ? notice : null)
-  const isAlarm = notice === 'urgent_question' && !item.is_told
-  if (await sendPush(call, item.coach_email, item, isAlarm, text))
+  if (await sendPush(call, item.coach_email, item, item.is_told ? 'question' : notice, text))
     await call.sb.from('autopilot_logs').update({ whatsapp_sent: true }).eq('id', log)
 }
 
+const noticeOf = { danger: 'urgent_question', concern: 'concern' } as const
+
+/**
+ * Returns how urgent a question is, and the tokens that it took to find out. A message about a bill or a doctor may hide a cry
+ * for help that the phrases miss. So the AI is asked too, but only its mark counts. Without an answer it is danger.
+ */
+async function judge(call: Call, item: Item, readLibrary: ReadLibrary) {
+  const alarm = alarmIn(item.message_text)
+  if (alarm !== 'concern') return { alarm, inputTokens: 5, outputTokens: 5 }
+  const request = await aiRequest(call, item, readLibrary)
+  const none = { text: '', inputTokens: 5, outputTokens: 5 }
+  const tooLate = pause(SOON, none, { ref: false })
+  const { text, ...tokens } = await Promise.race([askAi(call, request).catch(() => none), tooLate])
+  return { alarm: marksDanger(text.trim()) ? 'danger' : alarm, ...tokens } as const
+}
+
+const aiRequest = async ({ sb }: Call, item: Item, readLibrary: ReadLibrary) =>
+  ({
+    model: CLAUDE_MODEL,
+    max_tokens: MAX_TOKENS,
+    ...(await requestFor(sb, item, await readTrainee(sb, item.client_email), readLibrary)),
+  }) as const
+
 /** A late question still needs an answer. For one that is over, only cries for help count. */
-function noticeWithoutReply({ state, message_text }: Item): Notice | null {
-  const alarm = alarmIn(message_text)
-  if (state === 'late') return alarm ? 'urgent_question' : 'question'
+async function noticeWithoutReply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<Notice | null> {
+  const { alarm } = await judge(call, item, readLibrary)
+  if (item.state === 'late') return alarm ? noticeOf[alarm] : 'question'
   return alarm === 'danger' ? 'urgent_question' : null
 }
 
@@ -124,7 +164,7 @@ async function leave(call: Call, item: Item, notice: Notice | null): Promise<voi
       p_text: alarmingPart(item.message_text),
     }),
   )
-  if (told) await sendPush(call, told, item, notice === 'urgent_question')
+  if (told) await sendPush(call, told, item, notice)
 }
 
 /** Returns the item to the queue for the next run. After five minutes of failures, the coach is alarmed. */
@@ -132,7 +172,13 @@ async function release(call: Call, item: Item): Promise<void> {
   const told = await read(
     call.sb.rpc('release_reply', { p_item: item.id, p_text: alarmingPart(item.message_text) }),
   )
-  if (told) await sendPush(call, told, item, true)
+  if (told) await sendPush(call, told, item, 'urgent_question')
+}
+
+const TITLES: Record<Notice, string> = {
+  urgent_question: '🚨 דחוף',
+  concern: '⚠️ חשוב',
+  question: '✈️ טייס אוטומטי',
 }
 
 /** Returns whether the phone received the notice. Never throws, because the trainee has already been answered. */
@@ -140,14 +186,14 @@ async function sendPush(
   call: Call,
   to: string,
   { client_email: email, message_text }: Item,
-  isUrgent: boolean,
+  notice: Notice | null,
   reply?: string,
 ): Promise<boolean> {
   try {
     const row = await read(call.sb.from('clients').select('name').eq('email', email).maybeOne())
     const name = traineeName({ email, name: row?.name ?? null })
     const preview = [alarmingPart(message_text), ...(reply ? [reply] : [])].map((text) => startOf(text, 60))
-    const title = isUrgent ? `🚨 דחוף — ${name}` : `✈️ טייס אוטומטי — ${name}`
+    const title = `${TITLES[notice ?? 'question']} — ${name}`
     return (
       (await pushNotice(call, [to], { title, body: startOf(`${name}: ${preview.join(' → ')}`, 100) })) > 0
     )
