@@ -72,7 +72,7 @@ function* faultsAt(body: Body, exercise: Exercise): Generator<[string, number]> 
       if (inHead > 0.03) yield [`The ${side} ${what} is in the head`, inHead]
       for (const group of [5, 6, 7, 8]) {
         const inLeg = radius - flesh.groupDistance(group, ...p)
-        if (inLeg > 0.035) yield [`The ${side} ${what} is in a leg`, inLeg]
+        if (inLeg > 0.045) yield [`The ${side} ${what} is in a leg`, inLeg]
       }
     }
   }

@@ -16,13 +16,11 @@ function addFlesh(picture: Picture, body: Body, muscles: readonly number[]): voi
   const flesh = fleshOf(body)
   const surface = surfaceOf(flesh, flesh.box.low, flesh.box.high, CELL)
   const glows = glowsOf(body, muscles)
-  const { points, normals } = surface
+  const { points, normals, tags } = surface
   const paint = new Float32Array(points.length)
   for (let i = 0; i < points.length; i += 3) {
     const p: Vec = [points[i]!, points[i + 1]!, points[i + 2]!]
-    flesh.near(...p, 0.03)
-    flesh.distance(...p)
-    const group = flesh.closest()
+    const group = tags[i / 3]!
     const [clothes, shorts] = clothesAt(body, group, p)
     paint[i] = clothes
     paint[i + 1] = shorts

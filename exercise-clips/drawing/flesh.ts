@@ -203,12 +203,14 @@ export function fleshOf(body: Body): Flesh {
       for (let g = 1; g < GROUPS; g++) if (groups[g]! < groups[closest]!) closest = g
       let all = groups[CORE]!
       for (let s = 0; s < 2; s++) {
-        const [upper, fore] = [groups[UPPER_ARM[s]!]!, groups[FOREARM[s]!]!]
+        const upper = groups[1 + s]!
+        const fore = groups[3 + s]!
         if (upper < 1 || fore < 1) {
           const arm = blend(upper, fore, atJoint(s, x, y, z, 0.035, 0.05, 0.1))
           all = blend(all, arm, atJoint(2 + s, x, y, z, 0.05, 0.08, 0.15))
         }
-        const [thigh, shin] = [groups[THIGH[s]!]!, groups[SHIN[s]!]!]
+        const thigh = groups[5 + s]!
+        const shin = groups[7 + s]!
         if (thigh < 1 || shin < 1) {
           const leg = blend(thigh, shin, atJoint(4 + s, x, y, z, 0.04, 0.06, 0.12))
           all = blend(all, leg, atJoint(6 + s, x, y, z, 0.06, 0.11, 0.19))

@@ -5,6 +5,8 @@ import { type Surface, surfaceOf } from './surface.ts'
 /** A round cone between two points, or a ball if they are the same. `size` stretches the whole part. */
 type Piece = readonly [from: Vec, to: Vec, radius: number, radiusThere?: number]
 
+const NONE = new Uint8Array(0)
+
 interface Model {
   pieces: readonly Piece[]
   soft: number
@@ -209,6 +211,7 @@ function lathed(outline: readonly Point[], around: number): Surface {
     points: new Float32Array(points),
     normals: new Float32Array(normals),
     triangles: new Uint32Array(triangles),
+    tags: NONE,
   }
 }
 
@@ -262,6 +265,7 @@ function roundedBox(size: Vec): Surface {
     points: new Float32Array(points),
     normals: new Float32Array(normals),
     triangles: new Uint32Array(triangles),
+    tags: NONE,
   }
 }
 

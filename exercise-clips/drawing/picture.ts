@@ -60,19 +60,19 @@ function raysFor({ right, ahead }: Camera): Ray[] {
   const front = unit([-ahead[0], 0, -ahead[2]])
   const from = (x: number, y: number, z: number) =>
     unit(add(add(times(right, x), [0, y, 0]), times(front, z)))
-  const main = Array.from({ length: 7 }, (_, i): Ray => {
-    const angle = (i / 6) * 2 * Math.PI
-    const spread = i === 6 ? 0 : 0.2
+  const main = Array.from({ length: 5 }, (_, i): Ray => {
+    const angle = (i / 5) * 2 * Math.PI
+    const spread = 0.17
     return {
       to: from(-0.5 + spread * Math.cos(angle), 1.0, 0.62 + spread * Math.sin(angle)),
-      share: 0.72 / 7,
+      share: 0.72 / 5,
     }
   })
-  const sky = Array.from({ length: 14 }, (_, i): Ray => {
-    const height = 0.12 + (0.86 * (i + 0.5)) / 14
+  const sky = Array.from({ length: 11 }, (_, i): Ray => {
+    const height = 0.12 + (0.86 * (i + 0.5)) / 11
     const angle = i * 2.39996
     const r = Math.sqrt(1 - height * height)
-    return { to: from(r * Math.cos(angle), height, r * Math.sin(angle)), share: 0.62 / 14 }
+    return { to: from(r * Math.cos(angle), height, r * Math.sin(angle)), share: 0.62 / 11 }
   })
   return [...main, ...sky]
 }
@@ -115,8 +115,9 @@ export const LOOKS = {
   wood: { colour: linear(0xa9825a), shine: 0.1 },
 } satisfies Record<string, Look>
 
-const FLOOR = -1
-const FLESH = -2
+const FLESH = -1
+/** The depth where nothing is but the wall. */
+const FAR = 1e9
 
 /** How many numbers a vertex has: position, normal, and five that are drawn. */
 interface Part {
@@ -139,6 +140,8 @@ export class Picture {
   /** Light, shine, and for the body: how far inside the clothes, how far inside the shorts, and the muscles' glow. */
   private drawn = new Float32Array(5 * 400_000)
   private spot = new Float32Array(3 * 400_000)
+  /** 1 for vertices that face away from the viewer. */
+  private turned = new Uint8Array(400_000)
   private depth = new Float32Array(W * H)
   private image = new Uint8Array(W * H * 3)
   private maps = new Float32Array(MAP * MAP)
@@ -185,21 +188,18 @@ export class Picture {
   }
 
   draw(camera: Camera): Uint8Array {
-    this.place(floorAround(camera), null, FLOOR, false)
-    this.light(camera)
-    this.project(camera)
-    this.image.set(backdrop())
-    this.depth.fill(1e9)
-    for (const part of this.parts) if (part.look === FLOOR) this.fill(part)
-    this.depth.fill(1e9)
-    for (const part of this.parts) if (part.look !== FLOOR) this.fill(part)
-    return smaller(this.image)
+    const floor = this.place(floorAround(camera), null, 0, false)
+    this.parts.pop()
+    this.light(camera, floor)
+    this.project(camera, floor)
+    this.depth.fill(FAR)
+    for (const part of this.parts) this.fill(part)
+    return this.onWall(this.shadows(camera, floor))
   }
 
   /** Every vertex asks from each direction whether another one is in its light. */
-  private light(camera: Camera): void {
-    const { position, normal, drawn, count, maps } = this
-    const floor = this.parts.at(-1)!.first
+  private light(camera: Camera, floor: number): void {
+    const { position, normal, drawn, count, maps, turned } = this
     for (let i = 0; i < count; i++) {
       drawn[i * 5] = i >= floor ? 0 : 0.13 + 0.05 * normal[i * 3 + 1]!
       drawn[i * 5 + 1] = 0
@@ -263,13 +263,14 @@ export class Picture {
       const away =
         -(normal[n]! * dx + normal[n + 1]! * dy + normal[n + 2]! * dz) /
         Math.sqrt(dx * dx + dy * dy + dz * dz)
+      turned[i] = away < -0.1 ? 1 : 0
       const rim = 1 - Math.max(0, away)
       drawn[i * 5 + 1] = drawn[i * 5 + 1]! + 0.16 * rim * rim * rim * (0.6 + 0.4 * normal[n + 1]!)
     }
   }
 
-  private project({ eye, right, up, ahead, zoom, shift }: Camera): void {
-    const { position, spot, count } = this
+  private project({ eye, right, up, ahead, zoom, shift }: Camera, count: number): void {
+    const { position, spot } = this
     for (let i = 0; i < count * 3; i += 3) {
       const x = position[i]! - eye[0]
       const y = position[i + 1]! - eye[1]
@@ -282,13 +283,14 @@ export class Picture {
   }
 
   private fill({ surface: { triangles }, look, first }: Part): void {
-    const { spot, drawn, depth, image } = this
+    const { spot, drawn, depth, image, turned } = this
     const colour = look >= 0 ? looks[look]!.colour : SKIN
     const shiny = look >= 0 ? looks[look]!.shine : 0.1
     for (let t = 0; t < triangles.length; t += 3) {
       const a = first + triangles[t]!
       const b = first + triangles[t + 1]!
       const c = first + triangles[t + 2]!
+      if (turned[a]! + turned[b]! + turned[c]! === 3) continue
       const ax = spot[a * 3]!
       const ay = spot[a * 3 + 1]!
       const bx = spot[b * 3]!
@@ -306,12 +308,19 @@ export class Picture {
       const bz = spot[b * 3 + 2]!
       const cz = spot[c * 3 + 2]!
       const [a5, b5, c5] = [a * 5, b * 5, c * 5]
+      // The three weights of a pixel change by the same amount from each pixel to the next.
+      const nextA = (by - cy) / area
+      const nextB = (cy - ay) / area
+      const startA = ((bx - x0 - 0.5) * (cy - y0 - 0.5) - (by - y0 - 0.5) * (cx - x0 - 0.5)) / area
+      const startB = ((cx - x0 - 0.5) * (ay - y0 - 0.5) - (cy - y0 - 0.5) * (ax - x0 - 0.5)) / area
+      const downA = (cx - bx) / area
+      const downB = (ax - cx) / area
       for (let y = y0; y <= y1; y++) {
-        const py = y + 0.5
+        let wa = startA + (y - y0) * downA - nextA
+        let wb = startB + (y - y0) * downB - nextB
         for (let x = x0; x <= x1; x++) {
-          const px = x + 0.5
-          const wa = ((bx - px) * (cy - py) - (by - py) * (cx - px)) / area
-          const wb = ((cx - px) * (ay - py) - (cy - py) * (ax - px)) / area
+          wa += nextA
+          wb += nextB
           const wc = 1 - wa - wb
           if (wa < 0 || wb < 0 || wc < 0) continue
           const z = wa * az + wb * bz + wc * cz
@@ -320,13 +329,6 @@ export class Picture {
           depth[o] = z
           const light = wa * drawn[a5]! + wb * drawn[b5]! + wc * drawn[c5]!
           const p = o * 3
-          if (look === FLOOR) {
-            const shade = light < 1 ? Math.sqrt(Math.max(0, light)) : 1
-            image[p] = image[p]! * shade
-            image[p + 1] = image[p + 1]! * shade
-            image[p + 2] = image[p + 2]! * shade
-            continue
-          }
           const shine = wa * drawn[a5 + 1]! + wb * drawn[b5 + 1]! + wc * drawn[c5 + 1]!
           let [red, green, blue] = colour
           let gloss = shine * shiny
@@ -353,51 +355,111 @@ export class Picture {
       }
     }
   }
+
+  /** Returns how bright the floor is at every fourth pixel: 1 where nothing shades it. */
+  private shadows({ eye, right, up, ahead, zoom, shift }: Camera, floor: number): Float32Array {
+    const { position, drawn } = this
+    const [x0, z0] = [position[floor * 3]!, position[floor * 3 + 2]!]
+    const shades = new Float32Array(COLUMNS * ROWS).fill(1)
+    for (let row = 0; row < ROWS; row++)
+      for (let column = 0; column < COLUMNS; column++) {
+        const a = (column * STEP * FINE - shift[0]) / zoom
+        const b = (shift[1] - row * STEP * FINE) / zoom
+        const down = ahead[1] + a * right[1] + b * up[1]
+        if (down >= 0) continue
+        const far = -eye[1] / down
+        const u = (eye[0] + far * (ahead[0] + a * right[0] + b * up[0]) - x0) / TILE
+        const v = (eye[2] + far * (ahead[2] + a * right[2] + b * up[2]) - z0) / TILE
+        if (u < 0 || v < 0 || u >= TILES || v >= TILES) continue
+        const [i, j] = [Math.floor(u), Math.floor(v)]
+        const light = (m: number, n: number) => drawn[(floor + m * (TILES + 1) + n) * 5]!
+        const [fu, fv] = [u - i, v - j]
+        const here =
+          (1 - fu) * ((1 - fv) * light(i, j) + fv * light(i, j + 1)) +
+          fu * ((1 - fv) * light(i + 1, j) + fv * light(i + 1, j + 1))
+        shades[row * COLUMNS + column] = Math.sqrt(Math.min(1, Math.max(0, here)))
+      }
+    return shades
+  }
+
+  /** Returns the picture in its final size, with the wall and the floor's shadows behind it. */
+  private onWall(shades: Float32Array): Uint8Array {
+    const { image, depth } = this
+    const wall = backdrop()
+    const out = new Uint8Array(WIDTH * HEIGHT * 3)
+    for (let y = 0; y < HEIGHT; y++) {
+      const row = Math.floor(y / STEP)
+      const down = y / STEP - row
+      for (let column = 0; column < WIDTH / STEP; column++) {
+        const s = row * COLUMNS + column
+        const left = shades[s]! + (shades[s + COLUMNS]! - shades[s]!) * down
+        const right = shades[s + 1]! + (shades[s + COLUMNS + 1]! - shades[s + 1]!) * down
+        for (let i = 0; i < STEP; i++) {
+          const x = column * STEP + i
+          const p = (y * WIDTH + x) * 3
+          const shade = left + ((right - left) * i) / STEP
+          const o = y * FINE * W + x * FINE
+          const a = depth[o] === FAR
+          const b = depth[o + 1] === FAR
+          const c = depth[o + W] === FAR
+          const d = depth[o + W + 1] === FAR
+          if (a && b && c && d) {
+            out[p] = wall[p]! * shade
+            out[p + 1] = wall[p + 1]! * shade
+            out[p + 2] = wall[p + 2]! * shade
+            continue
+          }
+          for (let colour = 0; colour < 3; colour++) {
+            const behind = wall[p + colour]! * shade
+            const q = o * 3 + colour
+            out[p + colour] =
+              ((a ? behind : image[q]!) +
+                (b ? behind : image[q + 3]!) +
+                (c ? behind : image[q + W * 3]!) +
+                (d ? behind : image[q + W * 3 + 3]!)) /
+              4
+          }
+        }
+      }
+    }
+    return out
+  }
 }
 
 const clear = (above: number) => (above <= 0 ? 1 : above >= 0.03 ? 0 : 1 - above / 0.03)
 
+/** Pixels between two measurements of the floor's shadows, and their number. */
+const STEP = 4
+const COLUMNS = WIDTH / STEP + 2
+const ROWS = Math.ceil(HEIGHT / STEP) + 2
+/** The floor that can be shaded: so many tiles of so many metres along each side. */
+const TILES = 64
+const TILE = 0.055
+
+/** Returns the corners of the floor's tiles. */
 function floorAround({ eye, ahead }: Camera): Surface {
   const middle = add(eye, times(ahead, 6.5))
-  const [steps, cell] = [84, 0.04]
-  const points: number[] = []
-  const triangles: number[] = []
-  for (let i = 0; i <= steps; i++)
-    for (let j = 0; j <= steps; j++) {
-      points.push(middle[0] + (i - steps / 2) * cell, 0, middle[2] + (j - steps / 2) * cell)
-      const o = i * (steps + 1) + j
-      if (i && j) triangles.push(o, o - 1, o - steps - 1, o - 1, o - steps - 2, o - steps - 1)
-    }
+  const points = new Float32Array((TILES + 1) ** 2 * 3)
   const normals = new Float32Array(points.length)
-  for (let i = 1; i < normals.length; i += 3) normals[i] = 1
-  return { points: new Float32Array(points), normals, triangles: new Uint32Array(triangles) }
+  for (let i = 0, o = 0; i <= TILES; i++)
+    for (let j = 0; j <= TILES; j++, o += 3) {
+      points[o] = middle[0] + (i - TILES / 2) * TILE
+      points[o + 2] = middle[2] + (j - TILES / 2) * TILE
+      normals[o + 1] = 1
+    }
+  return { points, normals, triangles: new Uint32Array(0), tags: new Uint8Array(0) }
 }
 
-let wall: Uint8Array | undefined
+let wall: Float32Array | undefined
 /** A plain studio wall, brightest behind the figure. */
-function backdrop(): Uint8Array {
+function backdrop(): Float32Array {
   if (wall) return wall
-  wall = new Uint8Array(W * H * 3)
-  for (let y = 0; y < H; y++)
-    for (let x = 0; x < W; x++) {
-      const away = length([(x / W - 0.5) * 1.1, (y / H - 0.42) * 1.1, 0])
+  wall = new Float32Array(WIDTH * HEIGHT * 3)
+  for (let y = 0; y < HEIGHT; y++)
+    for (let x = 0; x < WIDTH; x++) {
+      const away = length([(x / WIDTH - 0.5) * 1.1, (y / HEIGHT - 0.42) * 1.1, 0])
       const t = Math.max(0, 1 - away * 1.25)
-      const o = (y * W + x) * 3
-      wall[o] = 62 + 62 * t
-      wall[o + 1] = 66 + 65 * t
-      wall[o + 2] = 76 + 68 * t
+      wall.set([62 + 62 * t, 66 + 65 * t, 76 + 68 * t], (y * WIDTH + x) * 3)
     }
   return wall
-}
-
-function smaller(image: Uint8Array): Uint8Array {
-  const out = new Uint8Array(WIDTH * HEIGHT * 3)
-  for (let y = 0; y < HEIGHT; y++)
-    for (let x = 0; x < WIDTH; x++)
-      for (let c = 0; c < 3; c++) {
-        const o = (y * FINE * W + x * FINE) * 3 + c
-        out[(y * WIDTH + x) * 3 + c] =
-          (image[o]! + image[o + 3]! + image[o + W * 3]! + image[o + W * 3 + 3]! + 2) >> 2
-      }
-  return out
 }

@@ -6,23 +6,185 @@ export interface Surface {
   points: Float32Array
   normals: Float32Array
   triangles: Uint32Array
+  /** What the field says is closest to each vertex. */
+  tags: Uint8Array
 }
 
 interface Field {
   distance(x: number, y: number, z: number): number
   /** Prepares measurements around a point. Returns 0 if nothing is there. */
   near?(x: number, y: number, z: number, radius: number): number
+  /** What was closest in the last measurement. */
+  closest?(): number
 }
 
-const BLOCK = 8
+/** Cells along each side of a block. Only blocks that the surface may cross are measured. */
+const BLOCK = 4
+const UNKNOWN = 9
+
+let values = new Float32Array(0)
+let index = new Int32Array(0)
+let marks = new Uint8Array(0)
+const points = new Float32Array(3 * 200_000)
+const normals = new Float32Array(3 * 200_000)
+const tags = new Uint8Array(200_000)
+const triangles = new Uint32Array(6 * 200_000)
 
 /** Puts one vertex in each cell that the surface crosses, and joins those of neighbouring cells. `cell` is in metres. */
 export function surfaceOf(field: Field, low: Vec, high: Vec, cell: number): Surface {
-  const size = [0, 1, 2].map((axis) => Math.ceil((high[axis]! - low[axis]!) / cell / BLOCK) * BLOCK + 1)
-  const [nx, ny, nz] = size as [number, number, number]
-  const values = new Float32Array(nx * ny * nz).fill(1)
-  const index = new Int32Array(nx * ny * nz).fill(-1)
-  const blocks: Vec[] = []
+  const cells = (axis: 0 | 1 | 2) => Math.ceil((high[axis] - low[axis]) / cell / BLOCK) * BLOCK + 1
+  const [nx, ny, nz] = [cells(0), cells(1), cells(2)]
+  const size = nx * ny * nz
+  if (values.length < size) {
+    values = new Float32Array(size)
+    index = new Int32Array(size)
+    marks = new Uint8Array(size)
+  }
+  values.fill(UNKNOWN, 0, size)
+  index.fill(-1, 0, size)
+  const blocks = measured(field, low, cell, nx, ny, nz)
+  const dx = ny * nz
+  let count = 0
+  for (let b = 0; b < blocks.length; b += 3)
+    for (let i = blocks[b]!; i < blocks[b]! + BLOCK; i++)
+      for (let j = blocks[b + 1]!; j < blocks[b + 1]! + BLOCK; j++)
+        for (let k = blocks[b + 2]!; k < blocks[b + 2]! + BLOCK; k++) {
+          const o = (i * ny + j) * nz + k
+          const a = values[o]!
+          const az = values[o + 1]!
+          const ay = values[o + nz]!
+          const ayz = values[o + nz + 1]!
+          const ax = values[o + dx]!
+          const axz = values[o + dx + 1]!
+          const axy = values[o + dx + nz]!
+          const axyz = values[o + dx + nz + 1]!
+          const inside =
+            +(a < 0) + +(az < 0) + +(ay < 0) + +(ayz < 0) + +(ax < 0) + +(axz < 0) + +(axy < 0) + +(axyz < 0)
+          if (inside === 0 || inside === 8) continue
+          // The vertex is in the middle of the points where the cell's twelve edges cross the surface.
+          let x = 0
+          let y = 0
+          let z = 0
+          let n = 0
+          if (a < 0 !== ax < 0) {
+            x += a / (a - ax)
+            n++
+          }
+          if (ay < 0 !== axy < 0) {
+            x += ay / (ay - axy)
+            y++
+            n++
+          }
+          if (az < 0 !== axz < 0) {
+            x += az / (az - axz)
+            z++
+            n++
+          }
+          if (ayz < 0 !== axyz < 0) {
+            x += ayz / (ayz - axyz)
+            y++
+            z++
+            n++
+          }
+          if (a < 0 !== ay < 0) {
+            y += a / (a - ay)
+            n++
+          }
+          if (ax < 0 !== axy < 0) {
+            y += ax / (ax - axy)
+            x++
+            n++
+          }
+          if (az < 0 !== ayz < 0) {
+            y += az / (az - ayz)
+            z++
+            n++
+          }
+          if (axz < 0 !== axyz < 0) {
+            y += axz / (axz - axyz)
+            x++
+            z++
+            n++
+          }
+          if (a < 0 !== az < 0) {
+            z += a / (a - az)
+            n++
+          }
+          if (ax < 0 !== axz < 0) {
+            z += ax / (ax - axz)
+            x++
+            n++
+          }
+          if (ay < 0 !== ayz < 0) {
+            z += ay / (ay - ayz)
+            y++
+            n++
+          }
+          if (axy < 0 !== axyz < 0) {
+            z += axy / (axy - axyz)
+            x++
+            y++
+            n++
+          }
+          x /= n
+          y /= n
+          z /= n
+          const [x1, y1, z1] = [1 - x, 1 - y, 1 - z]
+          const gx = y1 * (z1 * (ax - a) + z * (axz - az)) + y * (z1 * (axy - ay) + z * (axyz - ayz))
+          const gy = x1 * (z1 * (ay - a) + z * (ayz - az)) + x * (z1 * (axy - ax) + z * (axyz - axz))
+          const gz = x1 * (y1 * (az - a) + y * (ayz - ay)) + x * (y1 * (axz - ax) + y * (axyz - axy))
+          const g = Math.sqrt(gx * gx + gy * gy + gz * gz) || 1
+          // One step to where the distance is 0 keeps the surface from shimmering while the figure moves.
+          const d =
+            x1 * (y1 * (z1 * a + z * az) + y * (z1 * ay + z * ayz)) +
+            x * (y1 * (z1 * ax + z * axz) + y * (z1 * axy + z * axyz))
+          const step = d / (g * g)
+          const p = count * 3
+          points[p] = low[0] + (i + x - gx * step) * cell
+          points[p + 1] = low[1] + (j + y - gy * step) * cell
+          points[p + 2] = low[2] + (k + z - gz * step) * cell
+          normals[p] = gx / g
+          normals[p + 1] = gy / g
+          normals[p + 2] = gz / g
+          tags[count] = marks[o + (x > 0.5 ? dx : 0) + (y > 0.5 ? nz : 0) + (z > 0.5 ? 1 : 0)]!
+          index[o] = count++
+        }
+  let t = 0
+  const quad = (a: number, b: number, c: number, d: number, flip: boolean) => {
+    const i = index[a]!
+    const j = index[flip ? d : b]!
+    const k = index[c]!
+    const l = index[flip ? b : d]!
+    if (i < 0 || j < 0 || k < 0 || l < 0) return
+    triangles[t++] = i
+    triangles[t++] = j
+    triangles[t++] = k
+    triangles[t++] = i
+    triangles[t++] = k
+    triangles[t++] = l
+  }
+  for (let b = 0; b < blocks.length; b += 3)
+    for (let i = blocks[b]!; i < blocks[b]! + BLOCK; i++)
+      for (let j = blocks[b + 1]!; j < blocks[b + 1]! + BLOCK; j++)
+        for (let k = blocks[b + 2]!; k < blocks[b + 2]! + BLOCK; k++) {
+          const o = (i * ny + j) * nz + k
+          if (index[o]! < 0) continue
+          const a = values[o]! < 0
+          if (j && k && a !== values[o + dx]! < 0) quad(o, o - nz, o - nz - 1, o - 1, a)
+          if (i && k && a !== values[o + nz]! < 0) quad(o, o - 1, o - dx - 1, o - dx, a)
+          if (i && j && a !== values[o + 1]! < 0) quad(o, o - dx, o - dx - nz, o - nz, a)
+        }
+  return {
+    points: points.slice(0, count * 3),
+    normals: normals.slice(0, count * 3),
+    triangles: triangles.slice(0, t),
+    tags: tags.slice(0, count),
+  }
+}
+
+/** Measures the field in all blocks that the surface may cross. Returns their first cells. */
+function measured(field: Field, low: Vec, cell: number, nx: number, ny: number, nz: number): number[] {
+  const blocks: number[] = []
   const half = (BLOCK / 2) * cell
   const diagonal = half * Math.sqrt(3) + cell
   for (let bx = 0; bx < nx - 1; bx += BLOCK)
@@ -32,84 +194,17 @@ export function surfaceOf(field: Field, low: Vec, high: Vec, cell: number): Surf
         const y = low[1] + by * cell + half
         const z = low[2] + bz * cell + half
         if (field.near && !field.near(x, y, z, diagonal)) continue
-        blocks.push([bx, by, bz])
+        if (Math.abs(field.distance(x, y, z)) > diagonal) continue
+        blocks.push(bx, by, bz)
         for (let i = bx; i <= bx + BLOCK; i++)
           for (let j = by; j <= by + BLOCK; j++) {
             const o = (i * ny + j) * nz
-            for (let k = bz; k <= bz + BLOCK; k++)
+            for (let k = bz; k <= bz + BLOCK; k++) {
+              if (values[o + k] !== UNKNOWN) continue
               values[o + k] = field.distance(low[0] + i * cell, low[1] + j * cell, low[2] + k * cell)
+              if (field.closest) marks[o + k] = field.closest()
+            }
           }
       }
-  const points: number[] = []
-  const normals: number[] = []
-  const triangles: number[] = []
-  const dx = ny * nz
-  const corners = [0, 1, nz, nz + 1, dx, dx + 1, dx + nz, dx + nz + 1]
-  for (const [bx, by, bz] of blocks) {
-    field.near?.(low[0] + bx * cell + half, low[1] + by * cell + half, low[2] + bz * cell + half, diagonal)
-    for (let i = bx; i < bx + BLOCK; i++)
-      for (let j = by; j < by + BLOCK; j++)
-        for (let k = bz; k < bz + BLOCK; k++) {
-          const o = (i * ny + j) * nz + k
-          let inside = 0
-          for (let c = 0; c < 8; c++) if (values[o + corners[c]!]! < 0) inside++
-          if (!inside || inside === 8) continue
-          let x = 0
-          let y = 0
-          let z = 0
-          let crossings = 0
-          for (let c = 0; c < 8; c++)
-            for (const bit of [1, 2, 4]) {
-              if (c & bit) continue
-              const a = values[o + corners[c]!]!
-              const b = values[o + corners[c | bit]!]!
-              if (a < 0 === b < 0) continue
-              const t = a / (a - b)
-              x += (c >> 2) + (bit === 4 ? t : 0)
-              y += ((c >> 1) & 1) + (bit === 2 ? t : 0)
-              z += (c & 1) + (bit === 1 ? t : 0)
-              crossings++
-            }
-          let px = low[0] + (i + x / crossings) * cell
-          let py = low[1] + (j + y / crossings) * cell
-          let pz = low[2] + (k + z / crossings) * cell
-          const e = 0.002
-          const d = field.distance(px, py, pz)
-          const gx = (field.distance(px + e, py, pz) - d) / e
-          const gy = (field.distance(px, py + e, pz) - d) / e
-          const gz = (field.distance(px, py, pz + e) - d) / e
-          const g2 = gx * gx + gy * gy + gz * gz || 1
-          // One step to the exact surface keeps it from shimmering while the figure moves through the cells.
-          const step = Math.max(-cell, Math.min(cell, d)) / g2
-          px -= gx * step
-          py -= gy * step
-          pz -= gz * step
-          const g = Math.sqrt(g2)
-          index[o] = points.length / 3
-          points.push(px, py, pz)
-          normals.push(gx / g, gy / g, gz / g)
-        }
-  }
-  const quad = (a: number, b: number, c: number, d: number, flip: boolean) => {
-    const [i, j, k, l] = [index[a]!, index[b]!, index[c]!, index[d]!]
-    if (i < 0 || j < 0 || k < 0 || l < 0) return
-    if (flip) triangles.push(i, k, j, i, l, k)
-    else triangles.push(i, j, k, i, k, l)
-  }
-  for (const [bx, by, bz] of blocks)
-    for (let i = bx; i < bx + BLOCK; i++)
-      for (let j = by; j < by + BLOCK; j++)
-        for (let k = bz; k < bz + BLOCK; k++) {
-          const o = (i * ny + j) * nz + k
-          if (index[o]! < 0) continue
-          const a = values[o]! < 0
-          if (j && k && a !== values[o + dx]! < 0) quad(o, o - nz, o - nz - 1, o - 1, a)
-          if (i && k && a !== values[o + nz]! < 0) quad(o, o - 1, o - dx - 1, o - dx, a)
-          if (i && j && a !== values[o + 1]! < 0) quad(o, o - dx, o - dx - nz, o - nz, a)
-        }
-  return {
-    points: Float32Array.from(points),
-    normals: Float32Array.from(normals),
-    triangles: Uint32Array.from(triangles),
-  }
+  return blocks
 }

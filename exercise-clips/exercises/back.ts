@@ -1,5 +1,5 @@
-import { block, cable, roller, seat } from '../equipment.ts'
-import type { Exercise } from '../figure/pose.ts'
+import { block, cable, fixedBar, mat, roller, seat, straps } from '../equipment.ts'
+import { bothSides, type Exercise } from '../figure/pose.ts'
 import { seated } from './shared.ts'
 
 const pulldown: Exercise = {
@@ -37,7 +37,65 @@ const seatedRow: Exercise = {
   ],
 }
 
+const pullUp: Exercise = {
+  view: 160,
+  equipment: [fixedBar({ high: 2.3 })],
+  poses: [
+    {
+      shoulders: [0.02, 1.72],
+      hands: [0, 2.3, 0.38],
+      elbows: 'down out',
+      thumbs: 'in',
+      feet: { raise: 5, bend: 25 },
+      ankles: 120,
+    },
+    { shoulders: [-0.12, 2.15], lean: -14, squeeze: 0.03 },
+  ],
+}
+
+const strapRow: Exercise = {
+  view: 80,
+  equipment: [straps({ from: [1.2, 2.3, 0] })],
+  poses: [
+    {
+      ...{ shoulders: [-0.35, 1.0], lean: -42 },
+      feet: [0.62, 0, 0.1],
+      heels: -20,
+      hands: [0.18, 1.3, 0.15],
+      thumbs: 'up',
+      elbows: 'down',
+    },
+    { shoulders: [-0.1, 1.14], lean: -34, hands: [0.1, 1.14, 0.2] },
+  ],
+}
+
+const birdDog: Exercise = bothSides({
+  view: 80,
+  equipment: [mat()],
+  poses: [
+    {
+      hips: [-0.35, 0.5],
+      lean: 83,
+      feet: { raise: 90, bend: 90 },
+      ankles: 150,
+      hands: [0.12, 0.015, 0.17],
+      fingers: [1, 0, 0],
+      palms: 'flat',
+      thumbs: 'in',
+      elbows: 'down',
+    },
+    {
+      right: { hands: { raise: 170, out: 0 }, fingers: 'up', thumbs: 'out' },
+      left: { feet: { raise: 0, reach: 1 } },
+      hold: 0.5,
+    },
+  ],
+})
+
 export const back: Record<number, Exercise> = {
   152: pulldown, // Wide-Grip Lat Pulldown
   153: seatedRow, // Seated Cable Row
+  154: pullUp, // Wide-Grip Pull-Up
+  1190: strapRow, // TRX Row
+  1216: birdDog, // Bird Dog
 }

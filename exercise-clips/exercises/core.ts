@@ -25,7 +25,24 @@ const crunch: Exercise = {
   ],
 }
 
+const sidePlank: Exercise = {
+  view: 80,
+  equipment: [mat({ at: 0.2 })],
+  poses: [
+    {
+      shoulders: [-0.5, 0.5],
+      lean: -74,
+      roll: 90,
+      feet: { raise: 0 },
+      ankles: 95,
+      right: { hands: [-0.5, 0.035, 0.34], thumbs: 'up', elbows: 'out' },
+      left: { hands: { on: 'hips', at: [0.02, 0.12, 0.15] }, elbows: 'out' },
+    },
+  ],
+}
+
 export const core: Record<number, Exercise> = {
   1314: plank, // Plank
   1315: crunch, // Crunch
+  1318: sidePlank, // Side Plank
 }

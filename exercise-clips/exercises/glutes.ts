@@ -1,4 +1,4 @@
-import { barbell, barPad, block } from '../equipment.ts'
+import { barbell, barPad, block, loopBand, mat } from '../equipment.ts'
 import type { Exercise } from '../figure/pose.ts'
 
 const hipThrust: Exercise = {
@@ -23,6 +23,31 @@ const hipThrust: Exercise = {
   ],
 }
 
+const clamshell: Exercise = {
+  view: 20,
+  above: 20,
+  equipment: [loopBand(), mat({ at: -0.2 })],
+  poses: [
+    {
+      hips: [0, 0.17],
+      lean: -90,
+      roll: 90,
+      feet: { raise: 45, bend: 90 },
+      ankles: 95,
+      right: { hands: [-0.95, 0.04, 0.05], elbows: 'front' },
+      left: { hands: { on: 'hips', at: [0.2, 0.2, 0.05] }, elbows: 'front' },
+    },
+    {
+      left: {
+        feet: { raise: 45, bend: 90, out: 45 },
+        hands: { on: 'hips', at: [0.2, 0.2, 0.05] },
+        elbows: 'front',
+      },
+    },
+  ],
+}
+
 export const glutes: Record<number, Exercise> = {
   16: hipThrust, // Barbell Hip Thrust
+  83: clamshell, // Banded Clamshell
 }

@@ -1,5 +1,6 @@
-import { dumbbells } from '../equipment.ts'
+import { bench, dumbbells } from '../equipment.ts'
 import type { Exercise } from '../figure/pose.ts'
+import { seated } from './shared.ts'
 
 const lateralRaise: Exercise = {
   view: 15,
@@ -10,6 +11,23 @@ const lateralRaise: Exercise = {
   ],
 }
 
+const seatedPress: Exercise = {
+  view: 30,
+  equipment: [dumbbells(), bench({ back: 82 })],
+  poses: [
+    {
+      ...seated,
+      hips: [0.1, 0.555],
+      lean: -6,
+      hands: { raise: 112, out: 75, reach: 0.62 },
+      elbows: 'down',
+      thumbs: 'in',
+    },
+    { hands: { raise: 172, out: 70, reach: 0.98 } },
+  ],
+}
+
 export const shoulders: Record<number, Exercise> = {
   1221: lateralRaise, // Dumbbell Lateral Raise
+  1220: seatedPress, // Seated Dumbbell Shoulder Press
 }

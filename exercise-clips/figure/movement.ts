@@ -1,5 +1,5 @@
 /** Turns an exercise's poses into a smooth movement. */
-import type { Exercise, Limbs, Place, Pose } from './pose.ts'
+import { complete, type Exercise, type Limbs, type Place, type Pose } from './pose.ts'
 import { type Between, type Body, type PoseNow, type SideNow, solve } from './skeleton.ts'
 import type { Vec } from './vectors.ts'
 
@@ -13,34 +13,8 @@ interface Key {
   until: number
 }
 
-const STANDING: Pose = {
-  hips: [-0.03, 0.925],
-  hands: { raise: 6, out: 90, reach: 0.98 },
-  thumbs: 'front',
-  feet: [0.08, 0, 0.11],
-  toes: 8,
-}
-
 const HOLD = 0.3
 const MOVE = 1.1
-
-/** Fills in what each pose leaves as it was. */
-function complete(poses: readonly Pose[]): Pose[] {
-  let last = STANDING
-  return poses.map((pose, i) => {
-    const { time: _, hold: __, ...before } = last
-    if (pose.hips) delete before.shoulders
-    if (pose.shoulders) delete before.hips
-    const [left, right] = [
-      { ...before.left, ...pose.left },
-      { ...before.right, ...pose.right },
-    ]
-    last = { ...before, ...pose, left, right }
-    // A foot that was hanging stands again when the pose says where it stands.
-    if (i && pose.feet && !('raise' in pose.feet) && pose.ankles === undefined) delete last.ankles
-    return last
-  })
-}
 
 const breathing = (pose: Pose): Pose => {
   const [low, high] = curlOf(pose)

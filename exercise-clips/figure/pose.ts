@@ -132,30 +132,78 @@ export function vary(exercise: Exercise, { every = {}, poses = [], ...rest }: Ch
   }
 }
 
-const otherSide = (at: Pose['hips']): Pose['hips'] => at && [at[0], at[1], -(at[2] ?? 0)]
-const minus = (value?: number) => (value === undefined ? undefined : -value)
-
-/** Returns the pose as a mirror shows it: what the left side did, the right side does. */
-export function mirrored(pose: Pose): Pose {
-  const { left, right } = pose
-  const mirror: Pose = {
-    ...pose,
-    hips: otherSide(pose.hips),
-    shoulders: otherSide(pose.shoulders),
-    twist: minus(pose.twist),
-    bend: minus(pose.bend),
-    turn: minus(pose.turn),
-    roll: minus(pose.roll),
-    look: minus(pose.look),
-    left: right,
-    right: left,
-  }
-  return Object.fromEntries(Object.entries(mirror).filter(([, value]) => value !== undefined))
+const STANDING: Pose = {
+  hips: [-0.03, 0.925],
+  hands: { raise: 6, out: 90, reach: 0.98 },
+  thumbs: 'front',
+  feet: [0.08, 0, 0.11],
+  toes: 8,
 }
 
-/** Goes through the poses and back, first on one side and then on the other. */
+const LIMBS = [
+  ...(['hands', 'elbows', 'thumbs', 'fingers', 'wrists', 'palms', 'shrug', 'squeeze'] as const),
+  ...(['feet', 'knees', 'toes', 'heels', 'ankles'] as const),
+]
+
+/** Returns what one side does, with every field, so that none is taken from another pose. */
+function sideOf(pose: Pose, side: 'left' | 'right'): Limbs {
+  const own: Limbs = { ...pose, ...pose[side] }
+  return Object.fromEntries(LIMBS.map((field) => [field, own[field]]))
+}
+
+/** Fills in what each pose leaves as it was in the pose before it. */
+export function complete(poses: readonly Pose[]): Pose[] {
+  let last = STANDING
+  return poses.map((pose) => {
+    const { time: _, hold: __, left, right, ...before } = last
+    if (pose.hips) delete before.shoulders
+    if (pose.shoulders) delete before.hips
+    // What a pose says of both sides also ends what one side did otherwise.
+    const kept = (side?: Limbs): Limbs =>
+      Object.fromEntries(Object.entries(side ?? {}).filter(([field]) => !(field in pose)))
+    const both = standing({ ...before, ...pose }, pose)
+    last = {
+      ...both,
+      left: standing({ ...kept(left), ...pose.left }, pose.left),
+      right: standing({ ...kept(right), ...pose.right }, pose.right),
+    }
+    return last
+  })
+}
+
+/** A foot that was hanging stands again when a pose tells a place in the room and no angle for it. */
+function standing<T extends Limbs>(now: T, told: Limbs = {}): T {
+  const stands = told.feet && !('raise' in told.feet) && told.ankles === undefined
+  return stands && now.ankles !== undefined ? { ...now, ankles: undefined } : now
+}
+
+const acrossMiddle = (at: Pose['hips']): Pose['hips'] => at && [at[0], at[1], -(at[2] ?? 0)]
+const minus = (value?: number) => (value === undefined ? undefined : -value)
+
+/** Returns a complete pose as a mirror shows it. */
+const mirrored = (pose: Pose): Pose => ({
+  ...pose,
+  hips: acrossMiddle(pose.hips),
+  shoulders: acrossMiddle(pose.shoulders),
+  twist: minus(pose.twist),
+  bend: minus(pose.bend),
+  turn: minus(pose.turn),
+  roll: minus(pose.roll),
+  look: minus(pose.look),
+  left: sideOf(pose, 'right'),
+  right: sideOf(pose, 'left'),
+})
+
+/**
+ * Goes through the poses and back, first on one side and then on the other. An exercise with `loop: 'round'` doesn't go
+ * back in between, as in walking.
+ */
 export function bothSides(exercise: Exercise): Exercise {
-  const { poses } = exercise
-  const there = [...poses, ...poses.slice(1, -1).reverse()]
-  return { ...exercise, loop: 'round', poses: [...there, ...there.map(mirrored)] }
+  const poses = complete(exercise.poses).map((pose) => ({
+    ...pose,
+    left: sideOf(pose, 'left'),
+    right: sideOf(pose, 'right'),
+  }))
+  const way = exercise.loop === 'round' ? poses : [...poses, ...poses.slice(1, -1).reverse()]
+  return { ...exercise, loop: 'round', poses: [...way, ...way.map(mirrored)] }
 }
