@@ -163,13 +163,31 @@ create table if not exists nutrition_plans (
   day_targets  jsonb,                                  -- {training, rest, target} in kcal; if empty, the menu's sum
   updated_at   timestamptz not null default now(),
   charges      bigint[],                               -- as in training_plans
-  -- Words for what the trainee doesn't eat, such as "אגוזים". The AI's menus leave these foods out.
+  -- What the trainee doesn't eat, with the reason if it would harm them: "אגוזים (אלרגיה)", "קוטג'".
   avoid        text[] not null default '{}'
 );
 call private.people_write('nutrition_plans');
 
 create or replace trigger trg_nutrition_plans_written before update of plan, archive, avoid on nutrition_plans
   for each row execute function private.written_now();
+
+-- Version 1.0.0 stored no reasons. Allergens get one, because the AI's menus leave out only what harms the trainee. Menus
+-- keep their `updated_at`: proposals and unsaved drafts compare it.
+do $$ begin
+  if private.first_time('avoided foods have their reasons') then
+    create function pg_temp.with_reasons(avoid text[]) returns text[] language sql as $sql$
+      select array_agg(word || case
+        when word ~ '^(אגוז|בוטנ|שקד|קשיו|פיסטוק|פקאן|שומשום|חלב($| )|לקטוז|ביצים|דגים|פירות ים|סויה|גלוטן)' then ' (אלרגיה)'
+        when word in ('דג נא', 'פול') then ' (מגבלה רפואית)' -- pregnancy, G6PD deficiency
+        else '' end order by index)
+      from unnest(avoid) with ordinality as words (word, index)
+    $sql$;
+    alter table nutrition_plans disable trigger trg_nutrition_plans_written;
+    update nutrition_plans set avoid = pg_temp.with_reasons(avoid) where avoid <> '{}';
+    alter table nutrition_plans enable trigger trg_nutrition_plans_written;
+    update pending_changes set avoid = pg_temp.with_reasons(avoid) where status = 'pending' and avoid <> '{}';
+  end if;
+end $$;
 
 create policy np_own_sel on nutrition_plans for select to signed_in using (
   client_email = (select caller_email()));

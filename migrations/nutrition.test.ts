@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { migrate } from '../backend/database/migrate.ts'
 import { whoMay } from '../tests/access.ts'
-import { smallWorld } from '../tests/database.ts'
+import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
@@ -80,6 +81,21 @@ test('a new menu and its targets are stored together, or neither of them', async
   expect(await stored()).toEqual({ calories: 1900, day_targets: { rest: 1600 }, archive: [] })
   expect(await db.sql`select avoid from nutrition_plans`).toEqual([{ avoid: ['אגוזים'] }])
   await db.sql`delete from nutrition_plans`
+})
+
+test('avoided foods of version 1.0.0 get the reason that keeps them out of menus, if they may be an allergy', async () => {
+  const { sql, close } = await databaseOf100()
+  const before = ['אגוזים חוץ משקדים', 'חלב', 'ביצים', 'דג נא', 'קוטג׳', 'מוצרים מן החי', 'חלבה']
+  const after = ['אגוזים חוץ משקדים (אלרגיה)', 'חלב (אלרגיה)', 'ביצים (אלרגיה)', 'דג נא (מגבלה רפואית)']
+  await sql`update nutrition_plans set avoid = ${before}`
+  await sql`update pending_changes set avoid = ${before} where kind = 'nutrition_plan'`
+  const stored = () => sql`
+    select avoid from nutrition_plans union select avoid from pending_changes where kind = 'nutrition_plan'`
+  await migrate(sql, { forward: true })
+  expect([...(await stored())]).toEqual([{ avoid: [...after, ...before.slice(4)] }])
+  await migrate(sql, { forward: true })
+  expect([...(await stored())]).toEqual([{ avoid: [...after, ...before.slice(4)] }])
+  await close()
 })
 
 test('a search lists the foods with most of its words first, and plainer foods before others', async () => {

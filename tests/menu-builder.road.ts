@@ -240,13 +240,14 @@ test('what a trainee is allergic to is nowhere in their menu, even if the AI for
     (await sql`select avoid, plan::text from nutrition_plans where client_email = 'uri@example.test'`)[0]!
   expect((await stored()).plan).toMatch(forbidden)
   await openTrainee(panel, 'אורי כהן')
-  for (const request of ['מסה, אלרגי לאגוזים ולא אוכל דגים', 'תוסיף 50 גרם אורז לצהריים']) {
+  for (const request of ['מסה, אלרגי לאגוזים ולדגים', 'תוסיף 50 גרם אורז לצהריים']) {
     ai(town).next({ spoil: 'forgets', of: 'menu' })
     await askFor(panel, request)
-    await expect(status(panel)).toContainText('🚫 מחוץ לתפריט: אגוזים, דגים')
-    await expect
-      .poll(stored)
-      .toMatchObject({ avoid: ['אגוזים', 'דגים'], plan: expect.not.stringMatching(forbidden) })
+    await expect(status(panel)).toContainText('🚫 מחוץ לתפריט: אגוזים (אלרגיה), דגים (אלרגיה)')
+    await expect.poll(stored).toMatchObject({
+      avoid: ['אגוזים (אלרגיה)', 'דגים (אלרגיה)'],
+      plan: expect.not.stringMatching(forbidden),
+    })
   }
 
   const phone = await pageOf('trainee')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { covers, heldIn, speaksOf, unknownWords, usualWords } from './avoided-foods.ts'
+import { covers, heldIn, unknownWords, usualWords } from './avoided-foods.ts'
 import { rowFood } from './foods.ts'
 
 /** Names that surely hold it; that may hold it; that don't. */
@@ -86,7 +86,21 @@ test.each([
     '',
     'תחליף חלב, תחליף בשר, שווארמה סייטן, גלידת וניל צמחית, סלט פירות',
   ],
-  ['דגים חוץ מטונה', 'סלמון בתנור', '', 'טונה במים, סלט טונה'],
+  // An exception frees only itself, and the dish that is named after it.
+  ['דגים חוץ מטונה', 'סלמון בתנור, סלט סלמון וטונה', '', 'טונה במים, סלט טונה, דג טונה'],
+  [
+    'בשר חוץ מעוף והודו',
+    'בקר טחון, המבורגר, סלט עוף ובקר',
+    '',
+    'חזה עוף, שניצל חזה עוף, מרק עוף, שווארמה הודו',
+  ],
+  [
+    'אגוזים חוץ משקדים (אלרגיה)',
+    'עוגת שקדים ואגוזי מלך, עוגת אגוזי מלך ושקדים, במבה',
+    'עוגת שקדים',
+    'שקדים, חמאת שקדים',
+  ],
+  ['ביצים חוץ מחלבון ביצה', 'ביצה קשה', '', 'חלבון ביצה'],
 ])('%s', (word, surely, maybe, not) => {
   const wrong = [surely, maybe, not].flatMap((names, i) =>
     names
@@ -98,7 +112,6 @@ test.each([
 })
 
 test.each([
-  ['בטנים', 'בוטנים'],
   ['אגוזים מכל הסוגים', 'אגוזים'],
   ['מוצרים חלביים', 'חלב'],
   ['אגוזים (כולל בוטנים)', 'אגוזים, בוטנים'],
@@ -116,7 +129,7 @@ test('words behind which no food is known are named, so that nobody relies on th
   expect(unknownWords(['אגוזים', 'תותים', 'כספית'], foods)).toEqual(['כספית'])
 })
 
-test('a wider word covers a narrower one, and a text speaks of a word only by its name', () => {
+test('a wider word covers a narrower one', () => {
   const pairs = [
     ['אגוזים', 'בוטנים'],
     ['אגוזים', 'שקדים'],
@@ -126,6 +139,4 @@ test('a wider word covers a narrower one, and a text speaks of a word only by it
   expect(pairs.map(([wide, narrow]) => [covers(wide, narrow), covers(narrow, wide)])).toEqual(
     pairs.map(() => [true, false]),
   )
-  expect(speaksOf('הוא אוכל שוב אגוזים', 'אגוזים')).toBe(true)
-  expect(speaksOf('תוסיף חמאת בוטנים', 'אגוזים')).toBe(false)
 })

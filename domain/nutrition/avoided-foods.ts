@@ -4,6 +4,7 @@
  */
 import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
 import { areSameWords, spelledWords } from '../training/exercise-spelling.ts'
+import { wordOf } from './avoided-list.ts'
 import { isFruit, isVegetable } from './food-category.ts'
 import { foodItself, normalFoodName } from './food-names.ts'
 import type { Foods } from './foods.ts'
@@ -122,7 +123,7 @@ const GROUPS: Readonly<Record<string, Group>> = {
     free: VEGAN,
   },
   raw: {
-    said: 'דג נא, דגים נאים, דג חי, דגים חיים, דג לא מבושל, דגים לא מבושלים, דגים נא, דגה נאה, sushi, raw fish',
+    said: 'דג נא, דגים נאים, דג חי, דגים חיים, דג לא מבושל, דגים לא מבושלים, דגים נא, דגה נאה, היריון, הריון, sushi, raw fish',
     foods:
       '(דג|דגים|סלמון|טונה|דניס|לברק|אינטיאס|פילה)( \\S+)? (נא|נאה|נאים|חי|חיים), סושי, סשימי, ניגירי, מאקי, צירשי, ציראשי, פוקה, פוקי, סביצה, קרפציו (דג|סלמון|טונה), טרטר (דג|דגים|סלמון|טונה), טטאקי, גרבלקס, לקס, (סלמון|דג|דגים|טונה|פורל|מקרל|בקלה)( \\S+)? (מעושן|מעושנת|מעושנים|כבוש|כבושים|מלוח|מלוחים|מיובש), הרינג, מטיאס, איקרה, קוויאר, ממרח סלמון, (בייגל|כריך|רול) סלמון',
     others: '(סושי|פוקה) (אבוקדו|ירקות|צמחוני|טבעוני|טופו|בטטה|מלפפון|עוף)',
@@ -344,54 +345,72 @@ const TOGETHER = /(?<!\p{L})(?:ב?יחד|ביחד|באותה ארוחה|בארו
 /** "fish except tuna" */
 const EXCEPT = / ?(?:\(|,|-)? ?(?:חוץ מ|מלבד |למעט |פרט ל)-?/
 
-const groups = onFirstUse(() => {
-  const all = Object.entries(GROUPS).flatMap(([key, { said }]) =>
-    plain(said)
-      .split(', ')
-      .map((name) => ({ key, name })),
-  )
-  return {
-    byName: new Map(all.toReversed().map(({ key, name }) => [name, key])),
-    allergens: all
-      .filter(({ key, name }) => ALLERGENS.has(key) && /^[א-ת]{5,}$/.test(name))
-      .map(({ key, name }) => ({ key, spelled: spelledWords(name) })),
-  }
-})
+const groupsByName = onFirstUse(
+  () =>
+    new Map(
+      Object.entries(GROUPS)
+        .flatMap(([key, { said }]) =>
+          plain(said)
+            .split(', ')
+            .map((name) => [name, key] as const),
+        )
+        .toReversed(),
+    ),
+)
 
-/** Finds the group that a word names. Allergens are recognised with a typing mistake, too. */
+/** Returns the group that a word names, also with an article. */
 function groupOf(word: string): string | undefined {
   const text = plain(word.split(EXCEPT)[0]!).toLowerCase().replace(AROUND, '')
-  const { byName, allergens } = groups()
-  const named = byName.get(text)
-  if (named) return named
-  const spelled = spelledWords(text)
-  return allergens.find((allergen) => areSameWords(allergen.spelled, spelled))?.key
+  return groupsByName().get(text) ?? groupsByName().get(text.replace(/(?<!\S)ה(?=\S+$)/, ''))
+}
+
+/** What an excepted food only describes: "שניצל" in "שניצל עוף". */
+const KINDS = `${MEAT_DISHES}|מרק|חזה|פילה|ירך`
+
+/**
+ * Takes excepted foods out of a dish, with the words that they describe: nothing is left of "דג טונה", and of "עוגת שקדים
+ * ואגוזי מלך", the walnuts.
+ */
+function withoutExcepted(name: string, isExcepted: (name: string) => boolean, said: string): string {
+  const words = name.split(' ')
+  for (const length of [1, 2, 3])
+    for (let at = 0; at + length <= words.length; at++)
+      if (isExcepted(words.slice(at, at + length).join(' '))) words.splice(at, length, '§')
+  return words.join(' ').replace(new RegExp(`(?:(?:${plain(KINDS)}|${anyOf(said)!.source}) )*§`, 'gu'), '')
 }
 
 const tests = new Map<string, Test>()
 
-function testFor(word: string): Test {
-  const known = tests.get(word)
+/** Returns the test for an entry of the list. */
+function testFor(entry: string): Test {
+  const known = tests.get(entry)
   if (known) return known
-  const [avoided = '', ...but] = word.split(EXCEPT)
+  const [avoided = '', ...but] = wordOf(entry).split(EXCEPT)
   const key = groupOf(avoided)
   const test = key ? testOf(key) : testOfFood(plain(avoided).replace(AROUND, ''))
-  const excepted = but.flatMap(usualWords).map(testFor)
+  // In "ביצים חוץ מחלבון ביצה", the exception names the same group.
+  const excepted = but
+    .flatMap((words) => words.split(AND))
+    .map((word) => (groupOf(word) === key ? testOfFood(plain(word)) : testFor(word)))
+  const isExcepted = (name: string) => excepted.some((other) => other(name) === 'surely')
   const results = new Map<string, Held>()
   const remembered: Test = (written) => {
     const before = results.get(written)
     if (before !== undefined) return before
-    const held = excepted.some((other) => other(written)) ? null : test(plain(written).toLowerCase())
+    const name = plain(written).toLowerCase()
+    const held = test(
+      but.length ? withoutExcepted(name, isExcepted, key ? GROUPS[key]!.said : avoided) : name,
+    )
     results.set(written, held)
     return held
   }
-  tests.set(word, remembered)
+  tests.set(entry, remembered)
   return remembered
 }
 
 /** Tells whether a food or dish holds any of the avoided foods. */
 export function heldIn(name: string, avoided: readonly string[]): Held {
-  const held = avoided.map((word) => testFor(word)(name))
+  const held = avoided.map((entry) => testFor(entry)(name))
   return held.find((how) => how === 'surely') ?? held.find((how) => how) ?? null
 }
 
@@ -409,32 +428,30 @@ const foodsByRoot = onFirstUseFor((foods: Foods) => {
   return byRoot
 })
 
-/** Tells whether a word is the name of a group of foods. */
-export const namesGroup = (word: string): boolean => !!groupOf(word)
-
 /**
- * Returns the usual words for what somebody has written: "אלרגיה לבוטן" is "בוטנים", "טבעונית" is "מוצרים מן החי", and
- * "חלב, ביצים ואגוזים" are three.
+ * Returns the usual words for what somebody has written: "מוצרי חלב" is "חלב", "טבעונית" is "מוצרים מן החי", and "חלב, ביצים
+ * ואגוזים" are three.
  */
 export function usualWords(written: string): string[] {
   const text = written.trim()
   if (EXCEPT.test(text)) return [text]
   if (TOGETHER.test(text)) return []
-  const key = groupOf(text) ?? groupOf(text.replace(/(?<!\S)ה(?=\S+$)/, ''))
+  const key = groupOf(text)
   if (key) return [plainName(key)]
   const parts = text.split(AND).filter(Boolean)
   return parts.length > 1 ? parts.flatMap(usualWords) : [text.replace(AROUND, '') || text]
 }
 
-const AND = new RegExp(
+export const AND = new RegExp(
   `(?:\\s*[,/;+()]\\s*|\\s+(?:או|כולל|כמו)\\s+|\\s+(?=${VAV}))(?:${VAV}-?(?=\\p{L}{3}))?`,
   'u',
 )
 
 const plainName = (key: string): string => GROUPS[key]!.said.split(', ')[0]!
 
-/** Tells whether a word names any food in the list. */
+/** Tells whether a word names a group of foods, or any food in the list. */
 export function namesFood(word: string, foods: Foods): boolean {
+  if (groupOf(word)) return true
   const text = plain(word)
   if (text.length < 3 || NO_FOOD.test(text)) return false
   const [first, ...others] = rootsOf(text)
@@ -442,45 +459,27 @@ export function namesFood(word: string, foods: Foods): boolean {
   return named.some((all) => others.every((root) => all.includes(root)))
 }
 
-/** Returns the avoided words that name nothing known, so the product can't keep them out of a menu. */
+/** Returns the avoided words that name nothing known, so the product can't find them in a menu. */
 export const unknownWords = (avoid: readonly string[], foods: Foods): string[] =>
-  avoid.filter((word) => !namesGroup(word) && !namesFood(word, foods))
+  avoid.map(wordOf).filter((word) => !namesFood(word, foods))
 
-const ALLERGENS = new Set([
-  'nuts',
-  'peanuts',
-  'sesame',
-  'milk',
-  'lactose',
-  'eggs',
-  'fish',
-  'seafood',
-  'soy',
-  'gluten',
-])
-const DIETS = new Set(['vegan', 'vegetarian'])
+const ALLERGENS = ['nuts', 'peanuts', 'sesame', 'milk', 'lactose', 'eggs', 'fish', 'seafood', 'soy', 'gluten']
 
-export const isAllergen = (word: string): boolean => ALLERGENS.has(groupOf(word) ?? '')
-export const isDiet = (word: string): boolean => DIETS.has(groupOf(word) ?? '')
+export const isAllergen = (word: string): boolean => ALLERGENS.includes(groupOf(word) ?? '')
+
+/** Returns the allergen that a misspelt word means. Short words would resemble too many others. */
+export function misspeltAllergen(word: string): string | undefined {
+  const spelled = spelledWords(word)
+  return ALLERGENS.flatMap((key) => GROUPS[key]!.said.split(', ')).find(
+    (name) => /^[א-ת]{5,}$/.test(name) && areSameWords(spelledWords(name), spelled),
+  )
+}
 
 const withParts = (key: string): string[] => [key, ...(GROUPS[key]!.all ?? []).flatMap(withParts)]
 
 /** Tells whether somebody who avoids the one also avoids the other: "אגוזים" covers "בוטנים" and "שקדים". */
 export function covers(avoided: string, other: string): boolean {
-  const [key, part] = [groupOf(avoided), groupOf(other)]
+  const [key, part] = [groupOf(wordOf(avoided)), groupOf(wordOf(other))]
   if (key && part) return withParts(key).includes(part)
-  return !part && heldIn(other, [avoided]) === 'surely'
-}
-
-/** Tells whether a text speaks of an avoided food by its own name, and not only of a food behind it. */
-export function speaksOf(text: string, avoided: string): boolean {
-  const key = groupOf(avoided)
-  if (!key) return heldIn(text, [avoided]) !== null
-  const { said, others } = GROUPS[key]!
-  return isIn(
-    anyOf(said),
-    plain(text)
-      .toLowerCase()
-      .replace(anyOf(others) ?? /$^/, ' '),
-  )
+  return !part && heldIn(wordOf(other), [avoided]) === 'surely'
 }

@@ -4,7 +4,8 @@
  */
 import { recordIn } from '../json.ts'
 import { heldIn } from './avoided-foods.ts'
-import { avoidedAfter } from './avoided-words.ts'
+import { isHarmful } from './avoided-list.ts'
+import { avoidedAfter, harmsIn } from './avoided-words.ts'
 import { amountOf } from './food-amounts.ts'
 import { isVegetable } from './food-category.ts'
 import { findFood, foodItself } from './food-names.ts'
@@ -30,14 +31,12 @@ interface ReadAnswer extends Cleaned {
   dayTargets: DayTargets | null | undefined
   /** Number of rows that weren't meals. */
   dropped: number
-  /** Words for foods that the trainee eats again. */
-  lifted: string[]
   /** The meals of the present menu that an answer, which was cut off, didn't reach. */
   unreached: string[]
 }
 
 /**
- * Reads a whole answer: what the AI understood, and then the meals, without what the trainee doesn't eat. Throws if there
+ * Reads a whole answer: what the AI understood, and then the meals, without what would harm the trainee. Throws if there
  * are none. `isCut`: the answer's end is missing.
  */
 export function readMenuAnswer(
@@ -50,8 +49,7 @@ export function readMenuAnswer(
   const said = understoodIn(isSaid ? answer[0] : null, asked.request, asked.targets ?? {})
   const rows = isSaid ? answer.slice(1) : answer
   const isMenu = said.kind === 'menu'
-  const named = Array.isArray(recordIn(answer[0]).avoid) ? said.avoid : null
-  const { avoid, lifted } = avoidedAfter(asked.request, named, asked.avoid ?? [], foods, isMenu)
+  const avoid = avoidedAfter(asked.request, said.avoid, asked.avoid ?? [], foods)
   const understood = { ...said, avoid }
   const { plan, dropped } = dropNonMeals(rows, foods)
   const current = asked.current ?? []
@@ -61,16 +59,19 @@ export function readMenuAnswer(
   return {
     understood,
     dropped: Math.max(0, dropped - stillEmpty),
-    lifted,
     unreached: changed.unreached,
     dayTargets: dayTargetsAfter(understood, asked),
-    ...withoutAvoided(changed.plan, avoid, isMenu ? writtenIn(asked, avoid) : undefined),
+    ...withoutAvoided(
+      changed.plan,
+      avoid.filter(isHarmful),
+      isMenu ? writtenIn(asked, avoid, foods) : undefined,
+    ),
   }
 }
 
 /** Returns a check for foods that the coach has written. They stay in the menu, unless the same request forbids them. */
-function writtenIn({ request, hasFile, avoid: before = [] }: Asked, avoid: readonly string[]) {
-  const forbidden = avoid.filter((word) => !before.includes(word))
+function writtenIn({ request, hasFile, avoid: before = [] }: Asked, avoid: readonly string[], foods: Foods) {
+  const forbidden = [...avoid.filter((entry) => !before.includes(entry)), ...harmsIn(request, foods)]
   return ({ food }: MealItem): boolean =>
     (hasFile || heldIn(request, [food]) !== null) && heldIn(food, forbidden) !== 'surely'
 }

@@ -1,6 +1,7 @@
 /** Keeps what a trainee doesn't eat out of menus that the AI has built, and finds it in those that people write. */
 import { inOneLine } from '../prompt-data.ts'
 import { covers, heldIn, unknownWords } from './avoided-foods.ts'
+import { isHarmful } from './avoided-list.ts'
 import type { Foods } from './foods.ts'
 import type { AnsweredOptions, Meal, MealItem } from './menu.ts'
 
@@ -8,8 +9,6 @@ export interface Cleaned {
   plan: Meal[]
   /** The names of the removed foods. */
   removed: string[]
-  /** The names of the meals that have no food left. */
-  emptied: string[]
 }
 
 /**
@@ -23,7 +22,6 @@ export function withoutAvoided(
   stays: (item: MealItem) => boolean = () => false,
 ): Cleaned {
   const removed = new Set<string>()
-  const emptied: string[] = []
   const isAvoided = (name: string): boolean => heldIn(name, avoid) === 'surely'
   const isOut = (item: MealItem): boolean => isAvoided(item.food) && !stays(item)
   const withFewerAlternatives = (item: MealItem): MealItem => {
@@ -40,16 +38,12 @@ export function withoutAvoided(
       .filter(({ items }) => !items.some(isOut))
       .map((option) => ({ ...option, items: option.items.map(withFewerAlternatives) }))
     let items = meal.items.filter((item) => !isOut(item)).map(withFewerAlternatives)
-    if (!items.length && meal.items.length) {
-      const next = options.shift()
-      if (next) items = next.items
-      else emptied.push(meal.meal)
-    }
+    if (!items.length && meal.items.length) items = options.shift()?.items ?? []
     for (const list of ['protein_options', 'carbs_options', 'fat_options'] as const)
       if (first[list]) first[list] = first[list].filter((name) => !isAvoided(name))
     return { ...first, items, ...(options.length && { variants: options }) }
   })
-  return { plan: avoid.length ? meals : [...plan], removed: [...removed], emptied }
+  return { plan: avoid.length ? meals : [...plan], removed: [...removed] }
 }
 
 /** A rule for AI prompts that suggest food. Empty if the trainee eats everything. */
@@ -87,9 +81,14 @@ export function avoidedNote(plan: readonly Meal[], avoid: readonly string[]): st
   return surely.size ? `⚠️ יש בו מה שהמתאמן לא אוכל: ${[...surely.keys()].join(', ')}` : ''
 }
 
-/** Returns the words that the others don't include. "אגוזים" includes "שקדים". */
-const missingIn = (others: readonly string[], words: readonly string[]): string[] =>
-  words.filter((word) => !others.some((other) => other === word || covers(other, word)))
+/** Returns the entries that the others don't include. "אגוזים" includes "שקדים", but not "שקדים (אלרגיה)". */
+const missingIn = (others: readonly string[], entries: readonly string[]): string[] =>
+  entries.filter(
+    (entry) =>
+      !others.some(
+        (other) => other === entry || (covers(other, entry) && (isHarmful(other) || !isHarmful(entry))),
+      ),
+  )
 
 /**
  * Names the foods that a proposed menu would allow again. `after`: what it says that the trainee doesn't eat, or null if it
@@ -104,37 +103,28 @@ export function liftedNote(before: readonly string[], after: readonly string[] |
 export const newlyAvoided = (before: readonly string[], after: readonly string[] | null): string =>
   missingIn(before, after ?? []).join(', ')
 
-/** The title of words that no known food has. */
-export const UNKNOWN = '⚠️ לא ידוע אילו מזונות זה כולל, בדוק אותם בעצמך'
-
-/** What a build has done about the avoided foods, for the message below it. `isOff`: the coach should look at it. */
-export function avoidedReport(
-  {
-    understood,
-    removed,
-    emptied,
-    lifted,
-  }: Omit<Cleaned, 'plan'> & { understood: { avoid: string[] }; lifted: string[] },
-  plan: readonly Meal[],
-  foods: Foods,
-): { lines: string[]; isOff: boolean } {
-  const { avoid } = understood
-  const unknown = unknownWords(avoid, foods)
+/** Names what a person should look at in a menu because of what the trainee doesn't eat, a line for each kind. */
+export function avoidedWarnings(plan: readonly Meal[], avoid: readonly string[], foods: Foods): string[] {
+  if (!avoid.length) return []
   const { surely, maybe } = avoidedInMenu(plan, avoid)
-  const line = (title: string, names: Iterable<string>): string[] => {
-    const list = [...names]
-    return list.length ? [`${title}: ${list.join(', ')}`] : []
-  }
-  return {
-    lines: [
-      ...line('🚫 מחוץ לתפריט', avoid),
-      ...line(UNKNOWN, unknown),
-      ...line('הוסרו מהתפריט', removed),
-      ...line('שוב מותר', lifted),
-      ...line('⚠️ ארוחות שנשארו ריקות, השלם אותן', emptied),
-      ...line('⚠️ יש בתפריט', surely.keys()),
-      ...line('⚠️ בדוק את הרכיבים', maybe.keys()),
-    ],
-    isOff: unknown.length > 0 || emptied.length > 0 || surely.size > 0 || maybe.size > 0,
-  }
+  const foodsIn = (found: ReadonlyMap<string, string[]>): string[] =>
+    [...found].map(([food, meals]) => `${food} (${meals.join(', ')})`)
+  return [
+    line('⚠️ יש בתפריט', foodsIn(surely)),
+    line(
+      '⚠️ ארוחות ריקות',
+      plan.filter(({ items }) => !items.length).map(({ meal }) => meal),
+    ),
+    line('⚠️ בדוק את הרכיבים', foodsIn(maybe)),
+    line('⚠️ לא ידוע אילו מזונות זה כולל, בדוק אותם בעצמך', foods.length ? unknownWords(avoid, foods) : []),
+  ].flat()
 }
+
+const line = (title: string, names: readonly string[]): string[] =>
+  names.length ? [`${title}: ${names.join(', ')}`] : []
+
+/** Says what a build has left out. */
+export const avoidedReport = (avoid: readonly string[], { removed }: Pick<Cleaned, 'removed'>): string[] => [
+  ...line('🚫 מחוץ לתפריט', avoid),
+  ...line('הוסרו מהתפריט', removed),
+]

@@ -82,7 +82,7 @@ export interface Asked extends TraineeFacts {
   hasFile: boolean
   /** The trainee's present menu, which the request may change. */
   current?: readonly Meal[]
-  /** Words for what the trainee doesn't eat, from earlier requests. */
+  /** What the trainee doesn't eat, as in `avoided-list.ts`. */
   avoid?: readonly string[]
 }
 
@@ -93,9 +93,7 @@ export const askedPieces = ({ request, hasFile, current = [], avoid = [], ...fac
     ROLE,
     `## בקשה:\n"${request}"`,
     ...factLines(request, facts),
-    avoid.length
-      ? `המתאמן לא אוכל: ${avoid.join(', ')}. זה נשאר ב-avoid, אלא אם הבקשה עצמה אומרת שהוא אוכל את זה שוב.`
-      : '',
+    avoid.length ? `המתאמן לא אוכל: ${avoid.join(', ')}. זה נשאר ב-avoid, גם כשהבקשה אומרת אחרת.` : '',
     hasMenu ? `## התפריט הנוכחי:\n${JSON.stringify(current.map(inShort))}` : '',
     understandBlock(hasMenu),
     ...(hasFile ? [FILE_BLOCK] : [PRESERVE_BLOCK, hasMenu ? CHANGE_BLOCK : '', '## מצב: יצירת תפריט חדש']),

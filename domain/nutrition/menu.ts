@@ -79,11 +79,6 @@ export type DayTargets = Partial<Record<DayKind, number>>
 
 export const readDayTargets = (stored: unknown): DayTargets | null => (stored ? numbersIn(stored) : null)
 
-/** Adds words for what a trainee doesn't eat to those that are known. */
-export const allAvoided = (known: readonly string[], also: readonly string[]): string[] => [
-  ...new Set([...known, ...also]),
-]
-
 /** A former menu that another one has replaced, with the trainee's targets at that time. */
 export interface ArchivedMenu {
   label?: string

@@ -3,8 +3,10 @@
  * trainee doesn't eat.
  */
 import { goalAsked } from '../../../domain/goal.ts'
+import { namesFood, usualWords } from '../../../domain/nutrition/avoided-foods.ts'
 import { avoidedAfter } from '../../../domain/nutrition/avoided-words.ts'
 import { NUTRITION_DB } from '../../../domain/nutrition/common-foods.ts'
+import type { Foods } from '../../../domain/nutrition/foods.ts'
 import { energyOf } from '../../../domain/nutrition/macro-score.ts'
 import { MACROS, type Values } from '../../../domain/nutrition/menu.ts'
 import { caloriesWritten } from '../../../domain/nutrition/menu-request.ts'
@@ -56,6 +58,27 @@ function kindOf(request: string, hasMenu: boolean): Understood['understood'] {
   return (foods.match(/\d+/g) ?? []).length > 1 ? 'menu' : 'wish'
 }
 
+/** "בלי דגים", "לא אוכלת בשר, רק עוף" */
+const REFUSES =
+  /^(?:ו?ה[וי]א )?ו?(?:בלי|ללא|שונא\S*|לא (?:אוכל|אוהב|שות|סובל)\S*) ([^,.;\n]+?)(?:,? (?:רק|חוץ מ|אבל כן) ?([^,.;\n]+))?$/
+const DIET =
+  /^(?:(?:ו?ה[וי]א|תפריט|תזונה|דיאטה|מסה|חיטוב|אישה|גבר|מתאמנת?) )*ל?((?:טבעוני|צמחוני|טבעונו|צמחונו)[תם]?)$/
+
+/**
+ * Returns what a request refuses without a reason. Understands only clauses that say nothing else: "בלי לחם" does, and "בלי
+ * לחם אחרי 18:00" doesn't.
+ */
+const refusedIn = (request: string, foods: Foods): string[] =>
+  request
+    .split(/[.;\n]|,(?! (?:רק|חוץ|אבל כן) )|\s+(?=ו?(?:בלי|ללא) )/)
+    .map((clause) => clause.trim())
+    .flatMap((clause, index, all) => {
+      const [, refused = DIET.exec(clause)?.[1] ?? '', but] = REFUSES.exec(clause) ?? []
+      const isAdded = /^תוסי/.test(all[index + 1] ?? '') // "She eats no vegetables, add some"
+      const words = isAdded ? [] : usualWords(refused).filter((word) => word && namesFood(word, foods))
+      return words.map((word) => (but ? `${word} חוץ מ${but}` : word))
+    })
+
 const WORDS = { protein: 'חלבון', carbs: 'פחמימ', fat: 'שומן' }
 
 export function understand(prompt: string): Understood {
@@ -75,11 +98,12 @@ export function understand(prompt: string): Understood {
   const calories = training && rest ? training : caloriesWritten(request)
   if (calories) Object.assign(targets, scaled(targets, calories))
   const before = AVOIDED.exec(prompt)?.[1]?.split(', ') ?? []
+  const foods = foodsIn(prompt)
   return {
     understood,
     targets,
     goal: goalAsked(request),
-    avoid: avoidedAfter(request, [], before, foodsIn(prompt)).avoid,
+    avoid: avoidedAfter(request, refusedIn(request, foods), before, foods),
     ...(training && rest && { days: { training, rest } }),
   }
 }

@@ -34,6 +34,6 @@ export function menuFrom(answer: readonly unknown[], asked: Asked, foods: Foods)
   const { understood, plan, dayTargets } = read
   const { avoid } = understood
   const meals = normalizeAgentVariants(applyAgentAlternatives(plan, foods, avoid).plan).plan
-  const avoided = avoidedReport(read, meals, foods).lines
+  const avoided = avoidedReport(avoid, read)
   return { plan: meals, dayTargets, avoid, avoidBefore: asked.avoid ?? [], understood, avoided }
 }

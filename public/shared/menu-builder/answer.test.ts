@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test, vi } from 'vitest'
+import { wordOf } from '../../../domain/nutrition/avoided-list.ts'
 import { fileFoods } from '../../../domain/nutrition/foods.ts'
 import { type Meal, newItem } from '../../../domain/nutrition/menu.ts'
 import { buildMenu } from './answer.ts'
@@ -33,18 +34,16 @@ const namesIn = (plan: readonly Meal[]): string[] => {
 }
 
 test.each([
-  ['אלרגיה לאגוזים', 'אגוזים', ['שקדים', 'אגוזי מלך', 'חמאת בוטנים'], 'טחינה גולמית'],
-  ['יש לו אלרגיה לבוטנים', 'בוטנים', ['חמאת בוטנים', 'בוטנים', 'במבה'], 'שקדים'],
-  ['אלרגית לשומשום', 'שומשום', ['טחינה גולמית', 'חלווה', 'חומוס ביתי'], 'אבוקדו'],
-  ['רגישות לחלב', 'חלב', ["קוטג' 5%", 'יוגורט יווני 0%', 'אבקת חלבון ויי'], 'משקה סויה'],
-  ['בלי ביצים', 'ביצים', ['ביצה קשה', 'חלבון ביצה', 'שקשוקה'], 'יוגורט יווני 0%'],
-  ['לא אוכלת דגים', 'דגים', ['טונה במים', 'סלמון בתנור', 'דג לבן'], 'חזה עוף צלוי'],
-  ['אלרגי לסויה', 'סויה', ['טופו', 'משקה סויה', 'רוטב סויה'], 'עדשים מבושלות'],
-  ['חולת צליאק', 'גלוטן', ['לחם מלא', 'פסטה מבושלת', 'שיבולת שועל'], 'אורז לבן מבושל'],
-  ['היא טבעונית', 'טבעוני', ['חזה עוף צלוי', 'דבש', "קוטג' 5%"], 'טופו'],
-  ['בהיריון, בלי דג נא', 'דג נא', ['סושי דג', 'סלמון מעושן', 'סשימי טונה'], 'סלמון בתנור'],
-  ['לא אוהב עגבניות', 'עגבניות', ['עגבניה', 'עגבניות שרי', 'מרק עגבניות'], 'מלפפון'],
-])('%s: no menu has any, whatever the AI names and leaves in', async (request, word, bad, good) => {
+  ['אלרגיה לאגוזים', 'אגוזים (אלרגיה)', ['שקדים', 'אגוזי מלך', 'חמאת בוטנים'], 'טחינה גולמית'],
+  ['יש לו אלרגיה לבוטנים', 'בוטנים (אלרגיה)', ['חמאת בוטנים', 'בוטנים', 'במבה'], 'שקדים'],
+  ['אלרגית לשומשום', 'שומשום (אלרגיה)', ['טחינה גולמית', 'חלווה', 'חומוס ביתי'], 'אבוקדו'],
+  ['רגישות לחלב', 'חלב (רגישות)', ["קוטג' 5%", 'יוגורט יווני 0%', 'אבקת חלבון ויי'], 'משקה סויה'],
+  ['אלרגי לביצים', 'ביצים (אלרגיה)', ['ביצה קשה', 'חלבון ביצה', 'שקשוקה'], 'יוגורט יווני 0%'],
+  ['אלרגיה לדגים', 'דגים (אלרגיה)', ['טונה במים', 'סלמון בתנור', 'דג לבן'], 'חזה עוף צלוי'],
+  ['אלרגי לסויה', 'סויה (אלרגיה)', ['טופו', 'משקה סויה', 'רוטב סויה'], 'עדשים מבושלות'],
+  ['חולת צליאק', 'גלוטן (צליאק)', ['לחם מלא', 'פסטה מבושלת', 'שיבולת שועל'], 'אורז לבן מבושל'],
+  ['היא בהיריון', 'דג נא (היריון)', ['סושי דג', 'סלמון מעושן', 'סשימי טונה'], 'סלמון בתנור'],
+])('%s: no menu has any, whatever the AI names and leaves in', async (request, entry, bad, good) => {
   const [first = '', second = '', third = ''] = bad
   const alternatives = bad.map((name) => ({ food_id: 1, name }))
   const meals: Meal[] = [
@@ -61,15 +60,15 @@ test.each([
   const lists = { protein_options: bad, carbs_options: bad, fat_options: bad }
   const answer = (understood: object) => whole([understood, ...meals.map((meal) => ({ ...meal, ...lists }))])
   const tries = [
-    [{ understood: 'wish', avoid: [word] }, request, [], []],
+    [{ understood: 'wish', avoid: [entry] }, 'מסה', [], []],
     [{ understood: 'wish' }, request, [], []],
-    [{ understood: 'change', avoid: [word] }, request, meals, []],
-    [{ understood: 'change', avoid: [] }, request, meals, []],
-    [{ understood: 'change', avoid: [] }, 'תוסיף אורז', meals, [word]],
+    [{ understood: 'change', avoid: [wordOf(entry)] }, request, meals, []],
+    [{ understood: 'change', avoid: [] }, request, meals, [wordOf(entry)]],
+    [{ understood: 'change', avoid: [] }, 'תוסיף אורז', meals, [entry]],
   ] as const
   for (const [understood, text, current, before] of tries) {
     answers = [answer(understood)]
-    const { plan, avoid, summary, isOff } = await build(text, [...current], [...before])
+    const { plan, avoid, warnings } = await build(text, [...current], [...before])
     const names = namesIn(plan)
     expect(bad.filter((name) => names.includes(name))).toEqual([])
     expect(plan.map(({ meal, items }) => [meal, items.length])).toEqual([
@@ -78,17 +77,28 @@ test.each([
     ])
     // The option with the removed food has gone as a whole.
     expect(plan[0]!.variants?.map(({ label }) => label)).toEqual(['אופציה 3'])
-    expect(avoid).toHaveLength(1)
-    expect([isOff, summary]).toEqual([true, expect.stringContaining('השלם אותן: ביניים')])
+    expect(avoid).toEqual([entry])
+    expect(warnings).toContain('⚠️ ארוחות ריקות: ביניים')
   }
 })
 
-test('a menu that the coach has written keeps its foods, and they are named', async () => {
+test('a menu keeps what harms nobody, and foods that the coach has written. Both are named', async () => {
   const meals = [{ meal: 'בוקר', items: [item('ביצה קשה'), item('שקדים')], fat_options: ['קשיו', 'אבוקדו'] }]
-  answers = [whole([{ understood: 'menu', avoid: [] }, ...meals])]
-  const { plan, isOff, summary } = await build('בוקר: 3 ביצים קשות, 10 גרם שקדים', [], ['אגוזים'])
-  expect(namesIn(plan)).toEqual(['ביצה קשה', 'שקדים', 'אבוקדו'])
-  expect([isOff, summary]).toEqual([true, expect.stringContaining('⚠️ יש בתפריט: שקדים')])
+  const tries = [
+    ['wish', 'לא אוהב אגוזים', ['אגוזים'], []],
+    ['change', 'תוסיף ביצה', [], ['אגוזים']],
+    ['menu', 'בוקר: 3 ביצים קשות, 10 גרם שקדים', [], ['אגוזים (אלרגיה)']],
+  ] as const
+  for (const [understood, request, named, before] of tries) {
+    answers = [whole([{ understood, avoid: named }, ...meals])]
+    const { plan, warnings } = await build(request, [], [...before])
+    expect(namesIn(plan)).toEqual(['ביצה קשה', 'שקדים', 'אבוקדו'])
+    expect(warnings).toEqual(['⚠️ יש בתפריט: שקדים (בוקר)'])
+  }
+  // The same request forbids them, also if it is sent again.
+  answers = [whole([{ understood: 'menu' }, ...meals])]
+  const again = await build('אלרגי לאגוזים. בוקר: 3 ביצים, 10 גרם שקדים', [], ['אגוזים (אלרגיה)'])
+  expect(namesIn(again.plan)).toEqual(['ביצה קשה'])
 })
 
 test('wherever an answer is cut off, a changed menu loses nothing, and nobody is told that it is complete', async () => {

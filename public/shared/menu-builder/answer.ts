@@ -12,7 +12,7 @@ import {
   retryPrompt,
   withUnderstood,
 } from '../../../domain/nutrition/menu-answer.ts'
-import { avoidedReport } from '../../../domain/nutrition/menu-avoided.ts'
+import { avoidedReport, avoidedWarnings } from '../../../domain/nutrition/menu-avoided.ts'
 import {
   betterCorrection,
   correctionPrompt,
@@ -48,8 +48,10 @@ export interface BuiltMenu {
   isCut: boolean
   /** Text below the button that sums up the menu. */
   summary: string
-  /** Whether the coach should look at something: a missed target, a missing end, or what the trainee doesn't eat. */
+  /** Whether the coach should look at something: a missed target, or a missing end. */
   isOff: boolean
+  /** What to look at because of what the trainee doesn't eat. The editor shows it too, as long as it is so. */
+  warnings: string[]
 }
 
 type Say = (how: string) => void
@@ -84,7 +86,6 @@ export async function buildMenu(
   const served = applyAgentAlternatives(plan, foods, avoid)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
   const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
-  const avoided = avoidedReport(read, whole, foods)
   return {
     plan: whole,
     understood,
@@ -92,7 +93,8 @@ export async function buildMenu(
     avoid,
     avoidBefore: asked.avoid ?? [],
     isCut: isCut && kind !== 'change',
-    isOff: off.length > 0 || isCut || avoided.isOff,
+    isOff: off.length > 0 || isCut,
+    warnings: avoidedWarnings(whole, avoid, foods),
     summary: [
       `${understoodWords(understood)}\n`,
       `${isCut ? '⚠' : '✓'} ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.count, 'חלופה אחת', 'חלופות')}`,
@@ -101,7 +103,7 @@ export async function buildMenu(
       dropped ? ` · ${counted(dropped, 'שורה ריקה אחת הוסרה', 'שורות ריקות הוסרו')}` : '',
       off.length ? ` — שים לב: ${off.join(', ')}` : '',
       isCut ? `\n${kind === 'change' ? cutChange(unreached) : CUT_MENU}` : '',
-      ...avoided.lines.map((line) => `\n${line}`),
+      ...avoidedReport(avoid, read).map((line) => `\n${line}`),
     ].join(''),
   }
 }

@@ -4,6 +4,7 @@ import { bindChange, checkField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { isBuilding, priceOf } from '../ai/builds.ts'
 import { type AiRequestBox, type BoxOnPage, requestBox } from '../ai/request-box.ts'
+import { avoidedNotes } from '../menu-editor/avoided.ts'
 import { renderGoalSwitch } from '../menu-editor/goal.ts'
 import type { EditedMenu } from '../menu-editor/menu.ts'
 import { type MenuRequest, messageOf } from './build.ts'
@@ -34,6 +35,7 @@ export const menuBuilder = ({ menu, request, ...shown }: MenuBuilder): TemplateR
           message: messageOf(request, menu),
           ...shown,
         })}
+        ${request.message && !isBuilding(shown.build) ? avoidedNotes(menu) : nothing}
       </div>`,
   })
 

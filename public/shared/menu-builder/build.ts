@@ -117,7 +117,8 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
     return null
   }
   const { answer, delivered } = built.result
-  if (answer.isOff) asked.request.warning = answer.summary
+  if (answer.isOff || answer.warnings.length)
+    asked.request.warning = [answer.summary, ...answer.warnings].join('\n')
   if (delivered.menu) tellDone(answer, delivered.how, delivered.menu, tell)
   return delivered.how
 }

@@ -1,31 +1,48 @@
-/** Names what the trainee doesn't eat, and where the menu has it all the same. */
+/** The list of what the trainee doesn't eat, and where the menu has it all the same. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { unknownWords } from '../../../domain/nutrition/avoided-foods.ts'
-import { avoidedInMenu, UNKNOWN } from '../../../domain/nutrition/menu-avoided.ts'
+import { allAvoided, wordOf } from '../../../domain/nutrition/avoided-list.ts'
+import { typedEntries } from '../../../domain/nutrition/avoided-words.ts'
+import type { Meal } from '../../../domain/nutrition/menu.ts'
+import { avoidedInMenu, avoidedWarnings, withoutAvoided } from '../../../domain/nutrition/menu-avoided.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
+import { update } from '../../ui/draw.ts'
+import { bindInput, textField } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
-import { changeMenu, type EditedMenu, foodsOf, isOpen } from './menu.ts'
+import { indexOf } from '../../ui/records.ts'
+import { openSheet } from '../../ui/sheet.ts'
+import { choice } from '../../ui/tabs.ts'
+import { offerUndo } from './meal-changes.ts'
+import { changeMenu, changePlan, type EditedMenu, foodsOf, isOpen } from './menu.ts'
 
 export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing {
-  const { plan, avoid } = menu.now
-  if (!avoid.length) return nothing
-  const { surely, maybe } = avoidedInMenu(plan, avoid)
-  // Removing such foods may have emptied them. The open one is still being written.
-  const empty = plan.filter((meal) => !meal.items.length && !isOpen(menu, meal)).map(({ meal }) => meal)
-  const foods = foodsOf(menu)
-  const unknown = foods.length ? unknownWords(avoid, foods) : []
+  const { avoid } = menu.now
+  const mayEdit = menu.page.mayEdit()
+  if (!avoid.length && !mayEdit) return nothing
   return html`
     <div class="stack menu-avoided">
       <div class="row wrap">
         <span class="quiet">🚫 מחוץ לתפריט:</span>
-        ${avoid.map((word) => chip(menu, word))}
+        ${avoid.map((entry) => chip(menu, entry))}
+        ${mayEdit ? html`<button class="chip" @click=${press(() => openAdding(menu))}>+ הוסף</button>` : nothing}
       </div>
-      ${unknown.length ? html`<p class="tone warn">${UNKNOWN}: ${unknown.join(', ')}</p>` : nothing}
-      ${surely.size ? html`<p class="tone warn">⚠️ יש בתפריט: ${foodsIn(surely)}</p>` : nothing}
-      ${empty.length ? html`<p class="tone warn">⚠️ ארוחות ריקות: ${empty.join(', ')}</p>` : nothing}
-      ${maybe.size ? html`<p class="tone warn">⚠️ בדוק את הרכיבים: ${foodsIn(maybe)}</p>` : nothing}
+      ${avoidedNotes(menu)}
     </div>`
+}
+
+/** Says what to look at because of the list, and offers to take those foods out of the menu. */
+export function avoidedNotes(menu: EditedMenu): TemplateResult[] {
+  const { avoid } = menu.now
+  // An open meal without food is still being written.
+  const plan = menu.now.plan.filter((meal) => meal.items.length || !isOpen(menu, meal))
+  const isHeld = menu.page.mayEdit() && avoidedInMenu(plan, avoid).surely.size > 0
+  return avoidedWarnings(plan, avoid, foodsOf(menu)).map(
+    (text, index) => html`
+      <p class="tone warn">
+        ${text}
+        ${isHeld && !index ? html`<button class="button small" @click=${press(() => takeOut(menu))}>הוצא מהתפריט</button>` : nothing}
+      </p>`,
+  )
 }
 
 /** A line for the save bar, which may be far from the list above. */
@@ -36,17 +53,68 @@ export function avoidedInShort({ now }: EditedMenu): TemplateResult | typeof not
     : nothing
 }
 
-/** "שקדים (ארוחת בוקר, ביניים), קשיו (ארוחת ערב)" */
-const foodsIn = (found: ReadonlyMap<string, string[]>): string =>
-  [...found].map(([food, meals]) => `${food} (${meals.join(', ')})`).join(', ')
+function takeOut(menu: EditedMenu): void {
+  if (!menu.page.requireEdit()) return
+  const { plan: before, avoid } = menu.now
+  const names = [...avoidedInMenu(before, avoid).surely.keys()]
+  changePlan(menu, () => withoutAvoided(before, avoid).plan)
+  const after = menu.now.plan
+  const withFoods = (meal: Meal): Meal => {
+    const index = indexOf(after, meal)
+    if (meal === after[index]) return before[index]!
+    // The meal was edited since.
+    const lost = before[index]?.items.filter((item) => indexOf(after[index]!.items, item) < 0)
+    return lost?.length ? { ...meal, items: [...meal.items, ...lost] } : meal
+  }
+  offerUndo(menu, `הוצא מהתפריט: ${names.join(', ')}`, () => changePlan(menu, (plan) => plan.map(withFoods)))
+}
 
-const chip = (menu: EditedMenu, word: string) =>
+const chip = (menu: EditedMenu, entry: string) =>
   menu.page.mayEdit()
-    ? html`<button class="chip" aria-label=${`מותר שוב: ${word}`} @click=${press(() => allow(menu, word))}>${word} ${closeIcon}</button>`
-    : html`<span class="chip">${word}</span>`
+    ? html`<button class="chip" aria-label=${`מותר שוב: ${entry}`} @click=${press(() => allow(menu, entry))}>${entry} ${closeIcon}</button>`
+    : html`<span class="chip">${entry}</span>`
 
-async function allow(menu: EditedMenu, word: string): Promise<void> {
-  const question = `להחזיר לתפריט: ${word}?\nמעכשיו ה-AI וההצעות יוכלו להכניס את זה לתפריט.`
+async function allow(menu: EditedMenu, entry: string): Promise<void> {
+  const question = `להחזיר לתפריט: ${wordOf(entry)}?\nמעכשיו ה-AI וההצעות יוכלו להכניס את זה לתפריט.`
   if (!(await ask(question, { yes: 'מותר שוב', danger: true })) || !menu.page.isOpen()) return
-  changeMenu(menu, (now) => ({ ...now, avoid: now.avoid.filter((other) => other !== word) }))
+  changeMenu(menu, (now) => ({ ...now, avoid: now.avoid.filter((other) => other !== entry) }))
+}
+
+const ALLERGY = 'אלרגיה או רגישות'
+
+function openAdding(menu: EditedMenu): void {
+  const typed = { word: '', reason: ALLERGY, error: null as string | null }
+  const add = async () => {
+    const entries = typedEntries(typed.word, typed.reason, foodsOf(menu))
+    if (!entries.length) return update(typed, { error: 'צריך למלא' })
+    await sheet.close()
+    if (menu.page.isOpen()) changeMenu(menu, (now) => ({ ...now, avoid: allAvoided(now.avoid, entries) }))
+  }
+  const sheet = openSheet(
+    { title: '🚫 מחוץ לתפריט' },
+    () => html`
+      <form class="stack" novalidate @submit=${press(add)}>
+        ${textField({
+          label: 'מזון או סוג תזונה',
+          placeholder: 'למשל: אגוזים',
+          autofocus: true,
+          maxLength: 60,
+          error: typed.error,
+          ...bindInput(typed, 'word'),
+        })}
+        ${choice({
+          label: 'למה?',
+          chosen: typed.reason,
+          choices: [
+            [ALLERGY, ALLERGY],
+            ['', 'לא אוכל'],
+          ],
+          choose: (reason) => update(typed, { reason }),
+        })}
+        <div class="buttons">
+          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
+          <button class="button main">הוסף</button>
+        </div>
+      </form>`,
+  )
 }

@@ -6,10 +6,10 @@
 import type { Answer, Tables } from '../../../backend/client/client.ts'
 import type { BodyFacts } from '../../../domain/body-facts.ts'
 import type { Library } from '../../../domain/nutrition/alternatives.ts'
+import { allAvoided } from '../../../domain/nutrition/avoided-list.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
 import {
   type ArchivedMenu,
-  allAvoided,
   type DayTargets,
   type Meal,
   type MealItem,

@@ -3,7 +3,8 @@
  * the background, where a phone may end it without notice. A failed save is reported, and retried with the next one.
  */
 import type { Failure } from '../../../backend/client/client.ts'
-import { type ArchivedMenu, allAvoided, withMealNames } from '../../../domain/nutrition/menu.ts'
+import { allAvoided } from '../../../domain/nutrition/avoided-list.ts'
+import { type ArchivedMenu, withMealNames } from '../../../domain/nutrition/menu.ts'
 import { type MenuWithTargets, readMenuArchive } from '../../../domain/nutrition/menu-archive.ts'
 import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
 import { changed, update } from '../../ui/draw.ts'

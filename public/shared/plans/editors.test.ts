@@ -79,6 +79,7 @@ vi.mock('../../ui/in-two-steps.ts', () => ({
   inTwoSteps: (view: (isWhole: boolean) => unknown) => view(true),
 }))
 vi.mock('../../ui/tabs.ts', () => ({
+  choice: () => null,
   tabs: ({ choices, choose }: { choices: [unknown][]; choose(value: unknown): void }) => ({
     items: () => choices.map(([value]) => ({ label: 'tab', run: () => choose(value) })),
   }),
@@ -356,6 +357,7 @@ test(
 
 /** The AI changes some foods and leaves the others, or adds a meal of a name that is there already. */
 function changedByAi(current: Meal[]): Meal[] {
+  if (!current.some(({ items }) => items.some(({ food }) => food.trim()))) return current
   const answer = current.map((meal) => ({
     ...meal,
     items: below(2) ? meal.items : [...meal.items, inventedFood()],

@@ -4,7 +4,7 @@
  * save names the version it started from. If another version was stored since, the user chooses which one stays.
  */
 import { type Answer, type Failure, NOT_ALLOWED, type Tables } from '../../../backend/client/client.ts'
-import { allAvoided } from '../../../domain/nutrition/menu.ts'
+import { allAvoided } from '../../../domain/nutrition/avoided-list.ts'
 import { sb } from '../../backend.ts'
 import { isTemporary, isThereAlready } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'

@@ -66,6 +66,9 @@ export function openQuickGen(card: Card): void {
 
 const secondsSince = (since: number): string => ((Date.now() - since) / 1000).toFixed(1)
 
+/** Names no allergies: the text behind it may be about anything else. */
+const LIMITS = 'מגבלות רפואיות / העדפות'
+
 function view(quick: QuickGen): TemplateResult {
   const { card, goal, mistake, since, message } = quick
   const advice = goal === 'cut' ? adviceAgainstFatLoss(formOf(card).typed) : null
@@ -86,7 +89,7 @@ function view(quick: QuickGen): TemplateResult {
     </div>
     ${advice ? html`<p class="tone warn">⚠️ ${advice}</p>` : nothing}
     ${textArea({
-      label: 'מגבלות רפואיות / העדפות (חופשי)',
+      label: `${LIMITS} (חופשי)`,
       placeholder: 'למשל: כאב בכתף שמאל, בלי חלב...',
       ...bindInput(quick, 'limits'),
     })}
@@ -172,7 +175,7 @@ function fillRequests({ card, goal, days, limits: typed }: QuickGen): void {
     limits && `מגבלות ודגשים: ${limits}.`,
     'התאם עומסים ובחירת תרגילים למגבלות אם צוינו.',
   ]
-  const menu = [`תפריט תזונה למטרת ${word}.`, limits && `העדפות/רגישויות/מגבלות: ${limits}.`]
+  const menu = [`תפריט תזונה למטרת ${word}.`, limits && `${LIMITS}: ${limits}.`]
   // Remove files attached for another request: the AI would copy their plan instead of building this one.
   Object.assign(planRequestOf(card), { workouts: days, text: plan.filter(Boolean).join(' '), files: [] })
   Object.assign(menuRequestOf(card), { text: menu.filter(Boolean).join(' '), files: [] })
