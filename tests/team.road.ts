@@ -167,7 +167,7 @@ test('an allergy that a deputy has written down isn’t lost when the first of t
   await press(proposals, '✓ אשר והחל')
   await notice(panel, 'השינוי אושר והוחל ✓')
   const [stored] = await sql`select avoid from nutrition_plans where client_email = ${uri}`
-  expect(stored).toEqual({ avoid: ['אגוזים'] })
+  expect(stored).toEqual({ avoid: ['אגוזים (אלרגיה)'] })
   // Before, the trainee had almonds there.
   const app = await pageOf('trainee')
   await app.goto('/dashboard/')
