@@ -4,7 +4,21 @@ import type { Shape } from '../figure/shapes.ts'
 import type { Body } from '../figure/skeleton.ts'
 import { at, distance, type Frame, pointIn, seenFrom, type Vec } from '../figure/vectors.ts'
 import { fleshOf } from './flesh.ts'
-import { ball, box, face, fist, flatHand, hair, rod, rodFrame, SOLE, shoe } from './parts.ts'
+import {
+  ball,
+  box,
+  ears,
+  face,
+  fist,
+  flatHand,
+  hair,
+  lips,
+  rod,
+  rodFrame,
+  SOLE,
+  shoe,
+  sole,
+} from './parts.ts'
 import type { Picture } from './picture.ts'
 import { type Surface, surfaceOf } from './surface.ts'
 
@@ -35,9 +49,9 @@ function addFlesh(picture: Picture, body: Body, muscles: readonly number[]): voi
 /** Returns how far a point is inside the clothes, and inside the shorts. */
 function clothesAt(body: Body, group: number, p: Vec): [number, number] {
   if (group === 0) {
-    const collar = seenFrom(body.chest, p)
-    const neck = distance(collar, [0.005, 0.085, 0]) - 0.088
-    return [limited(neck), limited(0.085 - seenFrom(body.hips, p)[1])]
+    const [x, y, z] = seenFrom(body.chest, p)
+    const collar = Math.hypot(x - 0.005, Math.min(0, y - 0.085), z) - 0.088
+    return [limited(collar), limited(0.085 - seenFrom(body.hips, p)[1])]
   }
   if (group <= 2) return [limited(seenFrom(body.arms[group === 1 ? 0 : 1].upper, p)[1] + 0.155), -0.05]
   if (group === 5 || group === 6)
@@ -65,8 +79,7 @@ function glowAt(glows: readonly Glow[], group: number, p: Vec): number {
 }
 
 /** Bends the shoe at the ball of the foot, so that the toes stay on the ground when the heel is lifted. */
-function bentShoe(degrees: number): Surface {
-  const flat = shoe()
+function bentAtBall(flat: Surface, degrees: number): Surface {
   if (Math.abs(degrees) < 1) return flat
   const [points, normals] = [flat.points.slice(), flat.normals.slice()]
   for (let i = 0; i < points.length; i += 3) {
@@ -85,16 +98,15 @@ function bentShoe(degrees: number): Surface {
 
 function addHead(picture: Picture, head: Frame): void {
   picture.add(face(), head, 'skin')
+  picture.add(ears(), head, 'skin')
+  picture.add(lips(), head, 'lips')
   picture.add(hair(), head, 'hair')
   const on = (x: number, y: number, z: number) => pointIn(head, [x, y, z])
   for (const s of [1, -1]) {
-    picture.add(ball(0.0125), at(head, on(0.073, 0.002, s * 0.031)), 'white')
-    picture.add(ball(0.0075), at(head, on(0.0795, 0.002, s * 0.031)), 'eye')
-    addShape(picture, {
-      rod: [on(0.0865, 0.023, s * 0.018), on(0.078, 0.0255, s * 0.046)],
-      radius: 0.0038,
-      colour: 'dark',
-    })
+    picture.add(ball(0.0145), at(head, on(0.0745, 0.004, s * 0.0305)), 'white')
+    picture.add(ball(0.0088), at(head, on(0.0812, 0.004, s * 0.031)), 'eye')
+    const brow = [on(0.0885, 0.0275, s * 0.016), on(0.08, 0.0265, s * 0.045)] as const
+    addShape(picture, { rod: brow, radius: 0.0032, colour: 'hair' })
   }
 }
 
@@ -112,5 +124,8 @@ export function addFigure(picture: Picture, body: Body, muscles: readonly number
   addFlesh(picture, body, muscles)
   addHead(picture, body.head)
   for (const arm of body.arms) picture.add(arm.flat ? flatHand() : fist(), arm.hand, 'skin', arm.side < 0)
-  for (const leg of body.legs) picture.add(bentShoe(leg.toeBend), leg.foot, 'shoe', leg.side < 0)
+  for (const leg of body.legs) {
+    picture.add(bentAtBall(shoe(), leg.toeBend), leg.foot, 'shoe', leg.side < 0)
+    picture.add(bentAtBall(sole(), leg.toeBend), leg.foot, 'sole', leg.side < 0)
+  }
 }

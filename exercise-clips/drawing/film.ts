@@ -140,25 +140,34 @@ export async function drawClip(drawn: Drawn, video: string, thumb: string): Prom
   await encode([...jpeg, '-f', 'mjpeg', thumb], SIZE, [close])
 }
 
-const COLUMNS = 8
+const MOMENTS = 8
 const LABEL = 30
 
-/** Draws eight pictures of each exercise into one image, with its names above them. */
+/**
+ * Draws eight pictures of each exercise into one image, with its names above them. Those of a single exercise are in two
+ * rows and in full size.
+ */
 export async function drawSheet(all: readonly Drawn[], file: string, named: boolean): Promise<void> {
-  const [wide, high] = [WIDTH / 2, HEIGHT / 2]
-  const row = high + LABEL
-  const sheet = new Uint8Array(wide * COLUMNS * row * all.length * 3).fill(24)
+  const shrink = all.length === 1 ? 1 : 2
+  const columns = all.length === 1 ? MOMENTS / 2 : MOMENTS
+  const [wide, high] = [WIDTH / shrink, HEIGHT / shrink]
+  const row = (high * MOMENTS) / columns + LABEL
+  const sheet = new Uint8Array(wide * columns * row * all.length * 3).fill(24)
   all.forEach((drawn, number) => {
     const { bodies } = movementOf(drawn.exercise)
     const camera = cameraOn(drawn.exercise, bodies)
-    for (let column = 0; column < COLUMNS; column++) {
-      const frame = draw(drawn, bodies[momentOf(column, bodies.length, drawn.exercise)]!, camera)
+    for (let moment = 0; moment < MOMENTS; moment++) {
+      const frame = draw(drawn, bodies[frameOf(moment, bodies.length, drawn.exercise)]!, camera)
+      const left = (moment % columns) * wide
+      const top = number * row + LABEL + Math.floor(moment / columns) * high
       for (let y = 0; y < high; y++)
         for (let x = 0; x < wide; x++)
           for (let c = 0; c < 3; c++) {
-            const o = (y * 2 * WIDTH + x * 2) * 3 + c
-            const sum = frame[o]! + frame[o + 3]! + frame[o + WIDTH * 3]! + frame[o + WIDTH * 3 + 3]!
-            sheet[((number * row + LABEL + y) * wide * COLUMNS + column * wide + x) * 3 + c] = sum >> 2
+            const o = (y * shrink * WIDTH + x * shrink) * 3 + c
+            const right = o + (shrink - 1) * 3
+            const down = (shrink - 1) * WIDTH * 3
+            const sum = frame[o]! + frame[right]! + frame[o + down]! + frame[right + down]!
+            sheet[((top + y) * wide * columns + left + x) * 3 + c] = sum >> 2
           }
     }
   })
@@ -174,13 +183,13 @@ export async function drawSheet(all: readonly Drawn[], file: string, named: bool
       label(`\u202b${name.trim()}`, `${i}-name`, 'w-tw-8', i * row),
     ]
   })
-  const size = `${wide * COLUMNS}x${row * all.length}`
+  const size = `${wide * columns}x${row * all.length}`
   await encode(['-vf', labels.join(','), '-frames:v', '1', file], size, [sheet])
   rmSync(folder, { recursive: true })
 }
 
 /** The last picture of a movement that goes back is its end; that of a round is just before it begins again. */
-const momentOf = (column: number, number: number, { loop }: Exercise) =>
+const frameOf = (moment: number, number: number, { loop }: Exercise) =>
   loop === 'round'
-    ? Math.floor((column * number) / COLUMNS)
-    : Math.round((column * (number - 1)) / (COLUMNS - 1))
+    ? Math.floor((moment * number) / MOMENTS)
+    : Math.round((moment * (number - 1)) / (MOMENTS - 1))

@@ -2,7 +2,7 @@
 import { type Frame, frameAlong, length, room, sub, type Vec } from '../figure/vectors.ts'
 import { type Surface, surfaceOf } from './surface.ts'
 
-/** A round cone between two points, or a ball if they are the same. `size` stretches the whole part. */
+/** A round cone between two points, or a ball if they are the same. */
 type Piece = readonly [from: Vec, to: Vec, radius: number, radiusThere?: number]
 
 const NONE = new Uint8Array(0)
@@ -10,35 +10,35 @@ const NONE = new Uint8Array(0)
 interface Model {
   pieces: readonly Piece[]
   soft: number
-  /** Cuts the part off below this height. */
+  /** Cuts the part off below the first height, and above the second. */
   above?: number
-  stretch?: Vec
+  below?: number
   low: Vec
   high: Vec
   cell: number
 }
 
-function pieceDistance([from, to, r1, r2 = r1]: Piece, p: Vec): number {
-  const axis = sub(to, from)
-  const long = length(axis)
-  const d = sub(p, from)
-  if (long < 1e-6) return length(d) - r1
-  const t = Math.max(0, Math.min(1, (d[0] * axis[0] + d[1] * axis[1] + d[2] * axis[2]) / (long * long)))
-  return length([d[0] - axis[0] * t, d[1] - axis[1] * t, d[2] - axis[2] * t]) - (r1 + (r2 - r1) * t)
-}
-
-function modelled({ pieces, soft, above, stretch = [1, 1, 1], low, high, cell }: Model): Surface {
-  const least = Math.min(...stretch)
+function modelled({ pieces, soft, above = -1, below = 1, low, high, cell }: Model): Surface {
+  const rows = pieces.map(([from, to, r1, r2 = r1]) => {
+    const axis = sub(to, from)
+    const long = length(axis)
+    return { from, axis, square: Math.max(1e-12, long * long), r1, wider: r2 - r1 }
+  })
   const distance = (x: number, y: number, z: number) => {
-    const p: Vec = [x / stretch[0], y / stretch[1], z / stretch[2]]
     let all = 1
-    for (const piece of pieces) {
-      const d = pieceDistance(piece, p)
+    for (const { from, axis, square, r1, wider } of rows) {
+      const dx = x - from[0]
+      const dy = y - from[1]
+      const dz = z - from[2]
+      const t = Math.max(0, Math.min(1, (dx * axis[0] + dy * axis[1] + dz * axis[2]) / square))
+      const ex = dx - axis[0] * t
+      const ey = dy - axis[1] * t
+      const ez = dz - axis[2] * t
+      const d = Math.sqrt(ex * ex + ey * ey + ez * ez) - r1 - wider * t
       const h = soft - Math.abs(all - d)
       all = Math.min(all, d) - (h > 0 ? (h * h) / (4 * soft) : 0)
     }
-    all *= least
-    return above === undefined ? all : Math.max(all, above - y)
+    return Math.max(all, above - y, y - below)
   }
   return surfaceOf({ distance }, low, high, cell)
 }
@@ -65,8 +65,8 @@ const FINGERS = [-0.033, -0.011, 0.011, 0.032]
 export const fist = once(() =>
   modelled({
     pieces: [
-      [[-0.004, 0.085, -0.006], [-0.02, 0.03, -0.016], 0.025, 0.019],
-      [[-0.004, 0.085, 0.006], [-0.02, 0.03, 0.016], 0.025, 0.02],
+      [[0, 0.095, -0.004], [-0.02, 0.03, -0.016], 0.0195, 0.019],
+      [[0, 0.095, 0.004], [-0.02, 0.03, 0.016], 0.0195, 0.02],
       [[-0.022, 0.03, -0.026], [-0.023, -0.008, -0.03], 0.015],
       [[-0.022, 0.03, 0], [-0.024, -0.008, 0], 0.016],
       [[-0.022, 0.03, 0.024], [-0.023, -0.008, 0.03], 0.016],
@@ -89,8 +89,8 @@ export const fist = once(() =>
 export const flatHand = once(() =>
   modelled({
     pieces: [
-      [[-0.005, 0.085, -0.006], [-0.001, 0.04, -0.02], 0.022, 0.015],
-      [[-0.005, 0.085, 0.006], [-0.001, 0.04, 0.02], 0.022, 0.016],
+      [[0, 0.095, -0.004], [-0.001, 0.04, -0.02], 0.0195, 0.015],
+      [[0, 0.095, 0.004], [-0.001, 0.04, 0.02], 0.0195, 0.016],
       [[-0.001, 0.04, -0.022], [0, -0.01, -0.03], 0.014, 0.012],
       [[-0.001, 0.04, 0], [0, -0.015, 0], 0.015, 0.013],
       [[-0.001, 0.04, 0.022], [0, -0.01, 0.03], 0.015, 0.012],
@@ -114,20 +114,37 @@ export const flatHand = once(() =>
 
 export const SOLE = -0.085
 
+/** The origin is at the ankle; x points to the toes. */
 export const shoe = once(() =>
   modelled({
     pieces: [
-      [[-0.034, -0.052, 0], [0.03, -0.05, 0], 0.038, 0.04],
-      [[0.03, -0.052, 0], [0.125, -0.062, 0.002], 0.042, 0.042],
-      [[0.125, -0.066, 0.002], [0.172, -0.07, -0.002], 0.042, 0.031],
-      [[-0.012, -0.03, 0], [-0.004, 0.012, 0], 0.042, 0.041],
-      [[0.02, -0.03, 0], [0.1, -0.052, 0], 0.036, 0.028],
+      [[-0.034, -0.05, 0], [0.03, -0.048, 0], 0.035, 0.037],
+      [[0.03, -0.05, 0], [0.12, -0.06, 0.002], 0.038, 0.037],
+      [[0.12, -0.062, 0.002], [0.168, -0.066, -0.002], 0.037, 0.028],
+      [[-0.014, -0.03, 0], [-0.006, 0.004, 0], 0.041, 0.039],
+      [[0.015, -0.028, 0], [0.1, -0.05, 0], 0.035, 0.026],
     ],
     soft: 0.03,
-    above: SOLE,
+    above: SOLE + 0.012,
     low: [-0.09, -0.1, -0.06],
     high: [0.23, 0.07, 0.06],
-    cell: 0.008,
+    cell: 0.007,
+  }),
+)
+
+export const sole = once(() =>
+  modelled({
+    pieces: [
+      [[-0.036, -0.07, 0], [0.04, -0.07, 0], 0.038, 0.036],
+      [[0.04, -0.07, 0], [0.125, -0.07, 0.002], 0.037, 0.043],
+      [[0.125, -0.07, 0.002], [0.168, -0.07, -0.002], 0.042, 0.034],
+    ],
+    soft: 0.02,
+    above: SOLE,
+    below: SOLE + 0.024,
+    low: [-0.09, -0.1, -0.06],
+    high: [0.23, -0.04, 0.06],
+    cell: 0.006,
   }),
 )
 
@@ -135,38 +152,62 @@ export const shoe = once(() =>
 export const face = once(() =>
   modelled({
     pieces: [
-      [[-0.018, 0.028, 0], [0.004, 0.03, 0], 0.083, 0.08],
-      [[0.03, -0.02, 0], [0.034, -0.055, 0], 0.058, 0.046],
-      [[0.05, -0.085, 0], [0.062, -0.088, 0], 0.027, 0.022],
-      [[0.0, -0.07, -0.04], [0.045, -0.092, -0.016], 0.022, 0.02],
-      [[0.0, -0.07, 0.04], [0.045, -0.092, 0.016], 0.022, 0.02],
-      [[0.07, 0.022, -0.028], [0.07, 0.022, 0.028], 0.0155],
-      [[0.086, 0.006, 0], [0.106, -0.026, 0], 0.0075, 0.0115],
-      [[0.094, -0.03, -0.008], [0.094, -0.03, 0.008], 0.0085],
-      [[0.083, -0.056, -0.012], [0.083, -0.056, 0.012], 0.009],
-      [[0.0, 0.004, -0.079], [-0.008, -0.026, -0.075], 0.012, 0.008],
-      [[0.0, 0.004, 0.079], [-0.008, -0.026, 0.075], 0.012, 0.008],
-      [[0.07, -0.02, -0.036], [0.066, -0.028, -0.036], 0.02],
-      [[0.07, -0.02, 0.036], [0.066, -0.028, 0.036], 0.02],
+      [[-0.02, 0.03, 0], [0.006, 0.032, 0], 0.08, 0.078],
+      [[0.028, -0.015, 0], [0.034, -0.05, 0], 0.061, 0.05],
+      [[0.036, -0.06, 0], [0.052, -0.088, 0], 0.044, 0.026],
+      [[0.064, -0.093, -0.007], [0.064, -0.093, 0.007], 0.0175],
+      [[-0.006, -0.045, -0.038], [0.042, -0.084, -0.014], 0.027, 0.025],
+      [[-0.006, -0.045, 0.038], [0.042, -0.084, 0.014], 0.027, 0.025],
+      [[0.07, 0.024, -0.024], [0.07, 0.024, 0.024], 0.0145],
+      [[0.088, 0.008, 0], [0.104, -0.02, 0], 0.0062, 0.0095],
+      [[0.0925, -0.025, -0.0085], [0.0925, -0.025, 0.0085], 0.0072],
+      [[0.058, -0.022, -0.036], [0.05, -0.03, -0.04], 0.022],
+      [[0.058, -0.022, 0.036], [0.05, -0.03, 0.04], 0.022],
     ],
-    soft: 0.014,
+    soft: 0.022,
     low: [-0.13, -0.14, -0.11],
     high: [0.14, 0.14, 0.11],
-    cell: 0.006,
+    cell: 0.005,
+  }),
+)
+
+export const ears = once(() =>
+  modelled({
+    pieces: [-1, 1].flatMap((s): Piece[] => [
+      [[-0.008, 0.012, s * 0.0785], [-0.014, -0.002, s * 0.08], 0.0115, 0.011],
+      [[-0.014, -0.002, s * 0.08], [-0.006, -0.022, s * 0.075], 0.0105, 0.0065],
+    ]),
+    soft: 0.01,
+    low: [-0.05, -0.05, -0.11],
+    high: [0.03, 0.045, 0.11],
+    cell: 0.005,
+  }),
+)
+
+export const lips = once(() =>
+  modelled({
+    pieces: [-1, 1].flatMap((s): Piece[] => [
+      [[0.0795, -0.055, s * 0.017], [0.084, -0.0535, 0], 0.003, 0.0048],
+      [[0.0795, -0.0575, s * 0.015], [0.0835, -0.0615, 0], 0.003, 0.0052],
+    ]),
+    soft: 0.003,
+    low: [0.06, -0.08, -0.03],
+    high: [0.105, -0.04, 0.03],
+    cell: 0.0025,
   }),
 )
 
 export const hair = once(() =>
   modelled({
     pieces: [
-      [[-0.026, 0.04, 0], [0.006, 0.047, 0], 0.086, 0.079],
-      [[-0.045, -0.005, 0], [-0.045, 0.03, 0], 0.066, 0.08],
-      [[0.03, 0.09, -0.03], [0.036, 0.088, 0.03], 0.036],
+      [[-0.026, 0.038, 0], [0.0, 0.046, 0], 0.0825, 0.0785],
+      [[-0.042, -0.02, 0], [-0.04, 0.025, 0], 0.054, 0.072],
+      [[0.026, 0.083, -0.026], [0.034, 0.081, 0.024], 0.034, 0.037],
     ],
     soft: 0.02,
-    low: [-0.14, -0.1, -0.11],
+    low: [-0.15, -0.1, -0.11],
     high: [0.12, 0.16, 0.11],
-    cell: 0.007,
+    cell: 0.006,
   }),
 )
 

@@ -28,7 +28,13 @@ export function seen({ eye, right, up, ahead, zoom, shift }: Camera, p: Vec): Ve
 }
 
 /** Looks at all points as closely as possible. With `square`, they fit into the square in the middle. */
-export function cameraFor(view: number, above: number, points: readonly Vec[], square = false): Camera {
+export function cameraFor(
+  view: number,
+  above: number,
+  points: readonly Vec[],
+  square = false,
+  most = 3.6,
+): Camera {
   const [turn, tilt] = [(view * Math.PI) / 180, (above * Math.PI) / 180]
   const back: Vec = [Math.cos(tilt) * Math.cos(turn), Math.sin(tilt), Math.cos(tilt) * Math.sin(turn)]
   const ahead = times(back, -1)
@@ -41,7 +47,7 @@ export function cameraFor(view: number, above: number, points: readonly Vec[], s
   const spots = points.map((p) => seen(camera, p))
   const [left, end] = [Math.min(...spots.map((p) => p[0])), Math.max(...spots.map((p) => p[0]))]
   const [top, bottom] = [Math.min(...spots.map((p) => p[1])), Math.max(...spots.map((p) => p[1]))]
-  const scale = Math.min((W * 0.9) / (end - left), ((square ? W : H) * 0.88) / (bottom - top), 3.6)
+  const scale = Math.min((W * 0.9) / (end - left), ((square ? W : H) * 0.88) / (bottom - top), most)
   return {
     ...camera,
     zoom: 1000 * scale,
@@ -84,7 +90,7 @@ const MAP_SIZE = 3.4
 const linear = (hex: number): Vec =>
   [hex >> 16, (hex >> 8) & 255, hex & 255].map((c) => (c / 255) ** 2.2) as unknown as Vec
 
-const SKIN = linear(0xd9a184)
+const SKIN = linear(0xe2ad90)
 const SHIRT = linear(0x7f9dc0)
 const SHORTS = linear(0x2b3a5c)
 const GLOW = linear(0xff6b00)
@@ -102,8 +108,8 @@ export const LOOKS = {
   hair: { colour: linear(0x3a2a20), shine: 0.12 },
   white: { colour: linear(0xf4f1ec), shine: 0.3 },
   eye: { colour: linear(0x2a1a12), shine: 0.6 },
-  lips: { colour: linear(0xb87464), shine: 0.1 },
-  shoe: { colour: linear(0x24262c), shine: 0.15 },
+  lips: { colour: linear(0xc0806c), shine: 0.12 },
+  shoe: { colour: linear(0x4a5262), shine: 0.12 },
   sole: { colour: linear(0xe6e6e6), shine: 0.1 },
   steel: { colour: linear(0xc3c8cf), shine: 0.8 },
   dark: { colour: linear(0x26282d), shine: 0.25 },

@@ -5,9 +5,9 @@ const curl: Exercise = {
   view: 35,
   equipment: [dumbbells()],
   poses: [
-    { hands: { raise: 7, out: 80, bend: 8 }, elbows: 'back', thumbs: 'front' },
+    { hands: { raise: 7, out: 80, bend: 8 }, elbows: [-1, 0, -0.2], thumbs: 'front' },
     { hands: { raise: 7, out: 60, bend: 80 }, thumbs: 'out' },
-    { hands: { raise: 12, out: 40, bend: 138 }, thumbs: 'out' },
+    { hands: { raise: 14, out: 50, bend: 136 }, thumbs: 'out' },
   ],
 }
 

@@ -1,7 +1,7 @@
 /** What equipment is made of. */
 import type { Frame, Vec } from './vectors.ts'
 
-export type Colour = 'steel' | 'dark' | 'pad' | 'frame' | 'accent' | 'rope' | 'band' | 'wood'
+export type Colour = 'steel' | 'dark' | 'pad' | 'frame' | 'accent' | 'rope' | 'band' | 'wood' | 'hair'
 
 /** Measures are in metres. */
 export type Shape =

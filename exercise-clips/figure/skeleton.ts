@@ -36,7 +36,7 @@ export const SIZE = {
   ribs: 0.15,
   chest: 0.2,
   shoulderWidth: 0.175,
-  neck: 0.075,
+  neck: 0.062,
   head: 0.12,
   upperArm: 0.285,
   forearm: 0.255,
