@@ -51,8 +51,10 @@ test.describe('on an iPhone', () => {
 
   test('a trainee ticks a set, and is asked before leaving the workout', async ({ safari }) => {
     const page = await safari.open('trainee', '/dashboard/')
-    for (const name of ['תוכנית האימונים שלי', '▶ החל אימון', 'סט 1 בוצע', 'יציאה מהאימון'])
-      await page.press(name)
+    for (const name of ['תוכנית האימונים שלי', '▶ החל אימון', 'סט 1 בוצע']) await page.press(name)
+    const finishing = () => page.evaluate(() => document.querySelector('.dock > .button')!.clientWidth)
+    expect(await finishing(), 'the width of the button that ends the workout').toBeGreaterThan(340)
+    await page.press('יציאה מהאימון')
     expect(await heightOf(page, 'dialog.ask')).toBeLessThan(400)
     await page.press('יציאה')
     await page.press('המשך ▶')

@@ -131,7 +131,7 @@ export const textAreaInput = (field: TextArea): TemplateResult => html`
   ></textarea>`
 
 export const numberInput = (field: NumberField): TemplateResult => html`
-  <span class="number">
+  <span class="number" style=${field.unit ? `--letters: ${field.unit.length}` : nothing}>
     <input
       class="input num" type="text" inputmode=${field.whole ? 'numeric' : 'decimal'} dir="ltr" autocomplete="off"
       name=${field.name ?? nothing} placeholder=${field.placeholder ?? nothing} aria-label=${field.label}

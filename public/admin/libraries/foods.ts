@@ -83,7 +83,7 @@ const foods: Library<Food, Draft> = {
       ...bindChange(draft, 'category', type),
     })}
     <p class="quiet">ערכים לכל 100 גרם</p>
-    <div class="grid" style="--min: 150px">
+    <div class="grid" style="--min: 9.375rem">
       ${numberField({ label: 'קלוריות', grouped: true, min: 0, ...bindInput(draft, 'calories', type) })}
       ${numberField({ label: 'חלבון (g)', grouped: true, min: 0, ...bindInput(draft, 'protein', type) })}
       ${numberField({ label: 'פחמימה (g)', grouped: true, min: 0, ...bindInput(draft, 'carbs', type) })}

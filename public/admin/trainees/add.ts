@@ -68,7 +68,7 @@ export function openAddModal(coach?: Coach): void {
       <form class="stack" novalidate @submit=${press(addClient)}>
         ${textField({ label: 'שם מלא', placeholder: 'דנה לוי', maxLength: 60, autofocus: true, ...bindInput(form, 'name', fill) })}
         ${textField({ label: 'אימייל', type: 'email', placeholder: 'dana@example.com', maxLength: 120, ...bindInput(form, 'email', fill) })}
-        <div class="grid" style="--min: 140px">
+        <div class="grid" style="--min: 8.75rem">
           ${dateField({ label: 'תחילת ליווי', yearless: 'last unless soon', ...bindChange(form, 'start', fill) })}
           ${dateField({ label: 'סיום ליווי', yearless: 'next unless recent', ...bindChange(form, 'end', fill) })}
         </div>

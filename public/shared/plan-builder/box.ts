@@ -25,7 +25,7 @@ export function planPickers(
 ): TemplateResult {
   const recommended = recommendedWorkouts(trainee)
   return html`
-    <div class="grid" style="--min: 176px">
+    <div class="grid" style="--min: 11rem">
       ${selectField({ label: 'דגש', choices: [['', 'ללא דגש'], ...focuses], ...bindChange(request, 'focus') })}
       ${selectField({
         label: 'אימונים בשבוע',

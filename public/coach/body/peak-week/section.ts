@@ -119,7 +119,7 @@ function dayView(
     })
   }
   return html`
-    <div class="grid" style="--min: 100px">
+    <div class="grid" style="--min: 6.25rem">
       ${amount('מלח (mg)', 'sodium_mg', '3000')}
       ${amount('חלבון (g)', 'protein_g', '220')}
       ${amount('פחמימה (g)', 'carbs_g', '300')}

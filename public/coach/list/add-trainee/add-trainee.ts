@@ -113,7 +113,7 @@ const period = (): TemplateResult => html`
     choices: plans.map((plan) => [plan, plan] as const),
     ...bindChange(form, 'plan', fill),
   })}
-  <div class="grid" style="--min: 150px">
+  <div class="grid" style="--min: 9.375rem">
     ${dateField({ label: 'תחילת מנוי', yearless: 'last unless soon', ...bindChange(form, 'start', fill) })}
     ${dateField({ label: 'סיום מנוי (אוטומטי)', yearless: 'next unless recent', ...bindChange(form, 'end', fill) })}
   </div>

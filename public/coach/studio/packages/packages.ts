@@ -124,7 +124,7 @@ function form(): TemplateResult {
     <form class="stack" novalidate @submit=${press(addStudioPackage)}>
       ${textField({ label: 'שם החבילה', maxLength: 60, ...bindInput(adding, 'name') })}
       ${choice({ label: 'סוג החבילה', unseen: true, chosen: kind, choices: PACKAGE_KINDS, choose: (kind) => update(adding, { kind }) })}
-      <div class="grid" style="--min: 130px">
+      <div class="grid" style="--min: 8.125rem">
         ${numberField({ label: unit, whole: true, min: 1, ...bindInput(adding, 'count') })}
         ${moneyField({ label: 'מחיר ₪', whole: true, min: 0, ...bindInput(adding, 'price') })}
       </div>
