@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { hasPeriod, newPeriodEnd, packageEndOf, runningPeriod, startMeans } from './coaching-period.ts'
+import {
+  type EarlierPeriod,
+  endsEarly,
+  hasPeriod,
+  likelyMeaning,
+  meaningsOf,
+  newPeriodEnd,
+  packageEndOf,
+  runningPeriod,
+} from './coaching-period.ts'
 
 const stored = {
   client_type: 'coaching',
@@ -10,6 +19,17 @@ const stored = {
   periods: 4,
   period_months: 3,
   has_own_dates: true,
+  last_auto_renew_at: null as string | null,
+  earlier_period: null as EarlierPeriod | null,
+}
+/** What a renewal on 1 October has replaced: a month with five days of a freeze. */
+const september: EarlierPeriod = {
+  coaching_start: '2026-08-27',
+  coaching_end: '2026-10-02',
+  plan_type: 'ליווי חודשי',
+  subscription_price: 450,
+  period_months: 1,
+  entered: null,
 }
 /** The end has moved by the 14 days of a freeze, 6 of which are left. */
 const frozen = { ...stored, coaching_end: '2027-01-15', frozen_until: '2026-12-16' }
@@ -43,10 +63,16 @@ test.each<[string, typeof stored, Partial<typeof stored>, string | null]>([
     '2027-03-10',
   ],
   [
-    'a renewal that is taken back keeps the days of a freeze and the months that have begun',
-    { ...frozen, frozen_until: '2026-12-01', plan_type: 'ליווי חודשי' },
-    { coaching_start: '2026-11-08', periods: 3 },
-    '2027-01-22',
+    'a renewal that is taken back restores the earlier end',
+    { ...stored, earlier_period: september },
+    { coaching_start: '2026-08-27', plan_type: 'ליווי חודשי', periods: 3 },
+    '2026-10-02',
+  ],
+  [
+    'with another start, it keeps the days of the freeze',
+    { ...stored, earlier_period: september },
+    { coaching_start: '2026-09-01', plan_type: 'ליווי חודשי', periods: 3 },
+    '2026-10-06',
   ],
   [
     'the first dates of a new coach, too',
@@ -59,6 +85,12 @@ test.each<[string, typeof stored, Partial<typeof stored>, string | null]>([
     { ...stored, coaching_end: '2026-12-01' },
     { plan_type: 'ליווי 4 חודשים' },
     '2027-02-01',
+  ],
+  [
+    'another start for somebody who leaves early',
+    { ...stored, coaching_end: '2026-12-20' },
+    { coaching_start: '2026-10-03' },
+    '2026-12-20',
   ],
   [
     'the first plan after a manual one, while frozen, includes the days that are left',
@@ -81,34 +113,101 @@ test('a shorter plan also keeps a month that has begun on the last day of a shor
 const monthly = {
   ...stored,
   plan_type: 'ליווי חודשי',
+  period_months: 1,
   coaching_start: '2026-11-12',
   coaching_end: '2026-12-12',
 }
-test.each<[string, typeof stored, string, ReturnType<typeof startMeans>]>([
-  ['a few days later', monthly, '2026-11-20', 'same period'],
-  ['earlier', monthly, '2026-08-01', 'same period'],
-  ['put off by three weeks', monthly, '2026-12-03', 'either'],
-  ['on the last day', monthly, '2026-12-12', 'new period'],
-  ['on the day after', monthly, '2026-12-13', 'new period'],
-  ['two days after the last', monthly, '2026-12-14', 'either'],
+const october = { ...september, coaching_start: '2026-10-12', coaching_end: '2026-11-12' }
+const renewed = { ...monthly, earlier_period: october }
+/** A night has renewed the first period, which was entered 15 days late. */
+const renewedLate = {
+  ...renewed,
+  last_auto_renew_at: '2026-11-13',
+  earlier_period: { ...october, entered: '2026-10-27' },
+}
+type Meaning = 'correction' | 'renewal' | 'taken back'
+const [correction, renewal, back] = ['correction', 'renewal', 'taken back'] as const
+
+test.each<[string, typeof stored, string, isNew: boolean, Meaning | null, Meaning[]]>([
+  ['a few days later', monthly, '2026-11-20', false, correction, [correction, renewal]],
+  ['nearer to the end', monthly, '2026-12-03', false, renewal, [correction, renewal]],
+  ['on the last day', monthly, '2026-12-12', false, renewal, [correction, renewal]],
+  ['weeks after the last day', monthly, '2027-01-20', false, renewal, [correction, renewal]],
   [
-    'after a period that ended last week',
-    { ...monthly, coaching_end: '2026-12-03' },
-    '2026-12-04',
-    'new period',
+    'three weeks after the start of a long period',
+    stored,
+    '2026-10-22',
+    false,
+    correction,
+    [correction, renewal],
+  ],
+  ['the same, with another plan', stored, '2026-10-22', true, renewal, [correction, renewal]],
+  [
+    'in the first two weeks, with another plan',
+    stored,
+    '2026-10-14',
+    true,
+    correction,
+    [correction, renewal],
+  ],
+  ['earlier than a first period', monthly, '2026-08-01', false, correction, [correction]],
+  [
+    'before the period has begun',
+    { ...monthly, coaching_start: '2026-12-11' },
+    '2027-01-20',
+    true,
+    correction,
+    [correction],
+  ],
+  ['near the start of the period before', renewed, '2026-10-14', false, back, [correction, back]],
+  ['the same, with another plan', renewed, '2026-10-14', true, back, [correction, back]],
+  ['after a renewal', renewed, '2026-11-14', false, correction, [correction, renewal, back]],
+  [
+    'after a night has renewed a first period that was entered late',
+    renewedLate,
+    '2026-11-14',
+    true,
+    null,
+    [correction, renewal, back],
   ],
   [
-    'after a first period of ten days',
-    { ...monthly, coaching_start: '2026-12-01', coaching_end: '2026-12-11' },
-    '2026-12-11',
-    'new period',
+    'after the coach has renewed it',
+    { ...renewedLate, last_auto_renew_at: null },
+    '2026-11-14',
+    false,
+    correction,
+    [correction, renewal, back],
   ],
-  ['on the last day, months ahead', stored, '2027-01-01', 'either'],
-  ['put off before it has begun', { ...monthly, coaching_start: '2026-12-11' }, '2027-01-20', 'same period'],
-  ['by a new coach', { ...monthly, has_own_dates: false }, '2026-12-10', 'same period'],
-  ['after a punch card', { ...monthly, client_type: 'studio' }, '2026-12-10', 'same period'],
-])('a typed start may correct the period or renew it: %s', (_, before, start, meaning) => {
-  expect(startMeans(before, start, today)).toBe(meaning)
+  [
+    'after a night has renewed a first period that was entered in time',
+    { ...renewedLate, earlier_period: { ...october, entered: '2026-10-25' } },
+    '2026-11-14',
+    false,
+    correction,
+    [correction, renewal, back],
+  ],
+  ['by a new coach', { ...monthly, has_own_dates: false }, '2026-12-10', false, correction, []],
+  ['after a punch card', { ...monthly, client_type: 'studio' }, '2026-12-10', false, correction, []],
+  ['not at all', renewedLate, renewedLate.coaching_start, false, correction, []],
+])('what another start means: %s', (_, before, start, isNew, meaning, all) => {
+  const nameOf = (periods: number | null) => periods && { 3: back, 4: correction, 5: renewal }[periods]
+  expect(nameOf(likelyMeaning(before, start, isNew, today))).toBe(meaning)
+  expect(meaningsOf(before, start, today).map(({ periods }) => nameOf(periods))).toEqual(all)
+})
+
+test.each<[string, typeof stored, Partial<typeof stored>, boolean]>([
+  ['a month before the plan', stored, { coaching_end: '2026-12-01' }, true],
+  ['with the plan', stored, {}, false],
+  ['with the plan, but without the days of a freeze', frozen, { coaching_end: '2027-01-01' }, false],
+  [
+    'on the last day of a short month',
+    { ...monthly, coaching_start: '2026-10-31' },
+    { coaching_end: '2026-11-30' },
+    false,
+  ],
+  ['at any time of a manual plan', { ...stored, plan_type: '' }, { coaching_end: '2026-11-01' }, false],
+])('a trainee leaves early if the period ends %s: %s', (_, before, change, isEarly) => {
+  expect(endsEarly(before, { ...before, ...change }, today)).toBe(isEarly)
 })
 
 test('a package lasts as long as the coaching that was renewed or frozen since', () => {

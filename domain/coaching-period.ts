@@ -73,54 +73,114 @@ interface Period {
   periods: number
 }
 
+/** What taking the last renewal back restores. */
+export interface EarlierPeriod extends Omit<Period, 'periods'> {
+  coaching_end: string
+  subscription_price: number | null
+  period_months: number | null
+  /** The day on which the coach entered it, if it was the first period. */
+  entered: string | null
+}
+
 interface StoredPeriod extends Period, Pick<Coached, 'client_type' | 'coaching_end'> {
   /** The number of months in the schedule. They can be more than the plan has. Null for a manual plan. */
   period_months: number | null
   /** False until the trainee's present coach has entered a start. */
   has_own_dates: boolean
   frozen_until: string | null
+  last_auto_renew_at: string | null
+  /** Null if no renewal can be taken back. */
+  earlier_period: unknown
 }
 
-/** A start that moves by at least this many days may begin a new period. */
-export const TWO_WEEKS = 14
+export const earlierPeriod = ({ earlier_period }: Pick<StoredPeriod, 'earlier_period'>) =>
+  (earlier_period ?? null) as EarlierPeriod | null
 
 /**
- * Tells whether a typed start corrects the present period or begins a new one. An ordinary renewal begins on the last day or
- * the day after, within two weeks from today. If the start of a period that has begun moves by two weeks or more, only the
- * coach knows.
+ * Returns what another start can mean, as the number of the period that begins on that day: a correction keeps the number, a
+ * renewal adds one, and taking the last renewal back subtracts one. `near` is the day near which people type such a start. Empty
+ * if the start isn't another one, or if it begins the first period with a coach or after a punch card.
  */
-export function startMeans(
+export function meaningsOf(
   stored: StoredPeriod,
   start: string,
   today = currentDay(),
-): 'same period' | 'new period' | 'either' {
-  const { coaching_start, coaching_end } = stored
-  // The first dates of a coach, or after a punch card: the database counts that period.
-  if (!hasPeriod(stored) || !stored.has_own_dates || coaching_start > today) return 'same period'
-  const isNext = start > coaching_start && (start === coaching_end || start === addDays(coaching_end, 1))
-  if (isNext && Math.abs(daysBetween(today, start)) < TWO_WEEKS) return 'new period'
-  return daysBetween(coaching_start, start) < TWO_WEEKS ? 'same period' : 'either'
+): { periods: number; near: string }[] {
+  const { periods, coaching_start, coaching_end } = stored
+  if (!start || start === coaching_start || !hasPeriod(stored) || !stored.has_own_dates) return []
+  const earlier = earlierPeriod(stored)
+  const mayRenew = coaching_start <= today && coaching_start < start
+  return [
+    { periods, near: coaching_start },
+    ...(mayRenew ? [{ periods: periods + 1, near: coaching_end }] : []),
+    ...(earlier ? [{ periods: periods - 1, near: earlier.coaching_start }] : []),
+  ]
+}
+
+const TWO_WEEKS = 14
+
+/**
+ * Returns what another start means until the coach says otherwise. Together with another plan (`isNew`), it corrects the period
+ * in its first two weeks, and renews it later. Null if only the coach can tell: a night has renewed a first period that was
+ * entered late, perhaps because its start was mistyped.
+ */
+export function likelyMeaning(
+  stored: StoredPeriod,
+  start: string,
+  isNew = false,
+  today = currentDay(),
+): number | null {
+  const { periods, coaching_start, last_auto_renew_at } = stored
+  const meanings = meaningsOf(stored, start, today)
+  if (!meanings.length) return periods
+  const earlier = earlierPeriod(stored)
+  const wasLate = !!earlier?.entered && daysBetween(earlier.coaching_start, earlier.entered) >= TWO_WEEKS
+  if (wasLate && (last_auto_renew_at ?? '') >= coaching_start) return null
+  if (isNew && start > coaching_start) {
+    const renewal = meanings.find((meaning) => meaning.periods > periods)
+    return renewal && daysBetween(coaching_start, start) >= TWO_WEEKS ? renewal.periods : periods
+  }
+  const distance = ({ near }: { near: string }) => Math.abs(daysBetween(near, start))
+  return meanings.toSorted((one, other) => distance(one) - distance(other))[0]?.periods ?? periods
 }
 
 /**
- * Returns the end of a period for a new start or plan, or null for a manual plan. Unless a new period begins, added days are kept,
- * and so are months that have begun, if the new plan is shorter. For a frozen trainee, it includes at least the days that
- * are left of the freeze: ending the freeze early subtracts them again.
+ * Returns how many months a period has, and how many days are added to them. Null for a manual plan. Unless a new period begins,
+ * days that were added are kept, and so are months that have begun, if the new plan is shorter. For a frozen trainee, at least
+ * the days that are left of the freeze are added: ending the freeze early subtracts them again. `left`: the end of somebody who
+ * leaves before the end of the same plan.
  */
-export function newPeriodEnd(
-  stored: StoredPeriod,
-  { coaching_start, plan_type, periods }: Period,
-  today = currentDay(),
-): string | null {
+function lengthOf(stored: StoredPeriod, { coaching_start, plan_type, periods }: Period, today: string) {
   const planned = planMonths(plan_type)
   if (!planned || !coaching_start) return null
-  const was = stored.period_months ?? planMonths(stored.plan_type)
-  const isSame = periods <= stored.periods && hasPeriod(stored) && stored.has_own_dates && was > 0
+  const before = periods < stored.periods ? { ...stored, ...earlierPeriod(stored) } : stored
+  const was = before.period_months ?? planMonths(before.plan_type)
+  const isSame = periods <= stored.periods && hasPeriod(before) && before.has_own_dates && was > 0
   const months = Array.from({ length: was }, (_, month) => beginOfMonth(coaching_start, month))
-  const kept = months.filter((begins) => begins <= today).length
-  const end = addMonths(coaching_start, isSame ? Math.max(planned, kept) : planned)
-  const added = isSame ? daysBetween(addMonths(stored.coaching_start, was), stored.coaching_end) : 0
-  return addDays(end, Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)))
+  const kept = isSame ? months.filter((begins) => begins <= today).length : 0
+  const added = isSame ? daysBetween(addMonths(before.coaching_start, was), before.coaching_end) : 0
+  const isLeft = isSame && plan_type === before.plan_type && before.coaching_end > coaching_start
+  return {
+    left: isLeft && before.coaching_end < beginOfMonth(before.coaching_start, was) && before.coaching_end,
+    months: Math.max(planned, kept),
+    days: Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)),
+  }
+}
+
+/** Returns the end of a period for a new start or plan, or null for a manual plan. */
+export function newPeriodEnd(stored: StoredPeriod, period: Period, today = currentDay()): string | null {
+  const length = lengthOf(stored, period, today)
+  return length && (length.left || addDays(addMonths(period.coaching_start, length.months), length.days))
+}
+
+/** Returns whether a period ends before its plan does: the trainee leaves early, and isn't asked for the rest. */
+export function endsEarly(
+  stored: StoredPeriod,
+  period: Period & Pick<Coached, 'coaching_end'>,
+  today = currentDay(),
+): boolean {
+  const length = lengthOf(stored, period, today)
+  return !!length && period.coaching_end < beginOfMonth(period.coaching_start, length.months)
 }
 
 /**

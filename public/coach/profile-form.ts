@@ -3,11 +3,12 @@ import { addDays, daysBetween } from '../../domain/calendar.ts'
 import { type ProfileForm, profileForms } from '../shared/profile/form.ts'
 import type { Profile } from '../shared/profile/values.ts'
 import { type Card, watchEditor } from './card.ts'
+import { money } from './money.ts'
 import { changeTrainee, type Trainee } from './state.ts'
 
 export type Form = ProfileForm<Card>
 
-export const formOf = profileForms((card: Card) => card.trainee)
+export const formOf = profileForms((card: Card) => card.trainee, money.of)
 
 export const profileEditor = watchEditor((card) => formOf(card).isChanged())
 

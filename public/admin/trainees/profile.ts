@@ -20,6 +20,7 @@ import {
 import type { ProfileForm } from '../../shared/profile/form.ts'
 import { bodyGist, checkinGist, macrosGist } from '../../shared/profile/gists.ts'
 import { remindButton } from '../../shared/profile/remind.ts'
+import { unsavedNote } from '../../shared/profile/start-meaning.ts'
 import { treatingDeputyField } from '../../shared/profile/treating-deputy.ts'
 import { press } from '../../ui/button.ts'
 import { selectField } from '../../ui/field.ts'
@@ -48,7 +49,7 @@ export const profileSection: Section<Card> = {
           form.isChanged()
             ? html`
               <div class="foot">
-                <span class="grow">יש שינויים שלא נשמרו</span><button class="button main">שמור פרטים</button>
+                <span class="grow">${unsavedNote(form)}</span><button class="button main">שמור פרטים</button>
               </div>`
             : nothing
         }

@@ -11,8 +11,10 @@ import { storedBefore } from '../../rows/once.ts'
 import { settings } from '../../settings.ts'
 import { debtTo } from '../../shared/money/erased.ts'
 import { confirmSaved } from '../../shared/profile/asked-for.ts'
-import { checkedChanges, type ProfileForm, rowAt } from '../../shared/profile/form.ts'
+import { checkedChanges, rowAt } from '../../shared/profile/check.ts'
+import type { ProfileForm } from '../../shared/profile/form.ts'
 import { repricedMonths } from '../../shared/profile/paid-months.ts'
+import { ifNotRenewed, unseenMeaning } from '../../shared/profile/period.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
 import { withLocked } from '../../ui/lock.ts'
@@ -74,7 +76,11 @@ async function saveChange(
   const { email: address, ...columns } = change
   const isMoved = 'coach_email' in columns
   // Move the trainee only from the coach who was shown: they may have got another one since.
-  const key = { email: row.email, ...(isMoved && { coach_email: stored.coach_email }) }
+  const key = {
+    email: row.email,
+    ...ifNotRenewed(columns, stored),
+    ...(isMoved && { coach_email: stored.coach_email }),
+  }
   const answer = await storeRow('clients', key, columns, {
     follows: row,
     also: [
@@ -86,11 +92,16 @@ async function saveChange(
   if (storedBefore(answer))
     return saveChange(card, { stored }, change, repriced, address ? row : await traineeRow.load(card))
   if (isUnanswered(answer)) formOf(card).isUnknown(change)
-  const failed = address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה'
-  if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', failed)) {
-    if (!answer.error) void traineeRow.load(card)
-    return false
+  if (!answer.error && !answer.data.length) {
+    await traineeRow.load(card)
+    const renewed = unseenMeaning(formOf(card), stored.periods)
+    if (renewed) {
+      toast(renewed, 'info', { seconds: 6 })
+      return false
+    }
   }
+  const failed = address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה'
+  if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', failed)) return false
   const now = { ...answer.data[0]!, email: address ?? email }
   traineeRow.change(card, () => now)
   changeTrainee(email, now)

@@ -1,36 +1,100 @@
-/**
- * Confirms that a trainee's profile was saved, and tells what they are asked for now, if that has changed. So a coach sees
- * at once when a date, a plan or a price was mistyped.
- */
+/** Tells what a trainee will be asked for after a change of their profile: before it is saved, and afterwards. */
+import { changedFields } from '../../../domain/draft.ts'
 import { sb } from '../../backend.ts'
+import { reading } from '../../rows/reading.ts'
 import { inShekels } from '../../ui/numbers.ts'
+import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import type { Profile } from './values.ts'
+import type { ProfileForm } from './form.ts'
+import { mistakes, type Profile } from './values.ts'
 
 /** The payment schedule is calculated from these columns. */
 export const scheduled = [
   'plan_type',
   'coaching_start',
+  'coaching_end',
   'periods',
   'subscription_price',
   'client_type',
 ] as const
 
-/** Call before saving a change. Call the returned function once it is stored. */
-export async function confirmSaved(email: string, change: Partial<Profile>): Promise<() => Promise<unknown>> {
-  // A new coach has an account of their own with the trainee.
-  const isScheduled = scheduled.some((column) => column in change) && !('coach_email' in change)
-  const before = isScheduled ? await askedFor(email) : null
-  return async () => {
-    const after = before === null ? null : await askedFor(change.email ?? email)
-    if (before === null || after === null || Math.abs(after - before) < 1) return toast('פרטים נשמרו ✓')
-    toast(`פרטים נשמרו ✓ · לגבייה: ${inShekels(after)} במקום ${inShekels(before)}`, 'ok', { seconds: 8 })
+type Change = Partial<Pick<Profile, (typeof scheduled)[number]>>
+
+/** What the trainee would owe in all after each of these changes, also for months to come. Below 0: a credit. */
+const owedAfter = (email: string, changes: readonly Change[]) =>
+  sb.rpc('owed_after', { p_client: email, p_changes: changes })
+
+interface Question {
+  form: ProfileForm
+  changes: readonly Change[]
+}
+
+/** Prices are typed digit by digit. In ms. */
+const PAUSE = 250
+
+const sums = reading(async (question: Question) => {
+  await new Promise((done) => setTimeout(done, PAUSE))
+  const { form, changes } = question
+  return lastOf(form).question === question
+    ? owedAfter(form.stored.email, changes)
+    : { data: null, error: null }
+})
+
+const lastOf = recordOf(
+  (_form: ProfileForm): { key?: string; account?: unknown; question?: Question } => ({}),
+)
+
+/**
+ * Returns what the trainee would owe with each of these values in the form, and asks for it if necessary. Undefined until that is
+ * known. `retry` is set if it couldn't be loaded.
+ */
+export function owedWith(
+  form: ProfileForm,
+  values: Readonly<Record<string, Partial<Profile>>>,
+): { owed?: Readonly<Record<string, number>>; retry?: () => unknown } {
+  const { stored, account } = form
+  if (Object.keys(mistakes(form.changes())).length) return {}
+  const names = Object.keys(values)
+  const changes = names.map((name) => {
+    const changed = changedFields(stored, values[name]!)
+    return Object.fromEntries(
+      scheduled.flatMap((column) => (column in changed ? [[column, changed[column]]] : [])),
+    )
+  })
+  const last = lastOf(form)
+  const key = JSON.stringify([stored.updated_at, names, changes])
+  if (key !== last.key || account !== last.account)
+    Object.assign(last, { key, account, question: { form, changes } })
+  const question = last.question!
+  sums.begin(question)
+  const found = sums.of(question)
+  if (sums.failure(question)) return { retry: () => sums.load(question) }
+  if (!found || found.some((sum) => sum === null)) return {}
+  return {
+    owed: Object.fromEntries(names.map((name, place) => [name, found[place]!])),
   }
 }
 
-/** Returns the trainee's debts and the months that have begun and aren't paid. Null if that couldn't be loaded. */
-async function askedFor(email: string): Promise<number | null> {
-  const { data } = await sb.rpc('account_sums', { p_client: email })
-  const sums = data?.[0]
-  return sums ? Math.max(0, sums.balance ?? 0) + (sums.open_months ?? 0) : null
+/** Names what is to be collected, if a change has changed that. */
+export function difference(before: number, after: number): string | null {
+  const [was, is] = [Math.round(before), Math.round(after)]
+  const [asked, now] = [Math.max(0, was), Math.max(0, is)]
+  const change = now === asked ? null : `לגבייה: ${inShekels(now)} במקום ${inShekels(asked)}`
+  const credit = is < 0 && is !== was ? `זכות: ${inShekels(-is)}` : null
+  return [change, credit].filter(Boolean).join(' · ') || null
+}
+
+/** Call before saving a change. Call the returned function once it is stored: it tells what has changed. */
+export async function confirmSaved(email: string, change: Partial<Profile>): Promise<() => Promise<unknown>> {
+  // A new coach has an account of their own with the trainee.
+  const isScheduled = scheduled.some((column) => column in change) && !('coach_email' in change)
+  const owed = async (address: string) => (await owedAfter(address, [{}])).data?.[0] ?? null
+  const before = isScheduled ? await owed(email) : null
+  const ends = 'coaching_end' in change && change.auto_renew === false ? ' · לא יתחדש' : ''
+  return async () => {
+    const after = before === null ? null : await owed(change.email ?? email)
+    const sum = before === null || after === null ? null : difference(before, after)
+    const text = `פרטים נשמרו ✓${ends}${sum ? ` · ${sum}` : ''}`
+    toast(text, 'ok', ends || sum ? { seconds: 8 } : {})
+  }
 }

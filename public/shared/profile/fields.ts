@@ -3,8 +3,10 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { hasPeriod } from '../../../domain/coaching-period.ts'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
-import { changePeriod, type ProfileForm, renewFromToday, takeRunning } from './form.ts'
+import type { ProfileForm } from './form.ts'
+import { changeEnd, changePeriod, renewFromToday, takeRunning } from './period.ts'
 import { periodOver } from './period-over.ts'
+import { startMeaning } from './start-meaning.ts'
 import type { Profile } from './values.ts'
 import './profile.css'
 
@@ -77,7 +79,8 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       label: 'סיום מנוי (אוטומטי)',
       yearless: 'next unless recent',
       name: 'e-end',
-      ...choice(form, 'coaching_end'),
+      value: typed.coaching_end,
+      change: (end) => changeEnd(form, end),
       error: mistakes.coaching_end,
     })}
     ${moneyField({
@@ -89,17 +92,21 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
     })}`
 }
 
-/** Tells if the dates aren't those of a running period. Render it below the price field's hint, not between the two. */
+/**
+ * Says what another start means, and tells if the dates aren't those of a running period. Render it below the price field's hint, not
+ * between the two.
+ */
 export function periodNotes(form: ProfileForm): unknown {
   const { typed } = form
   const { coaching_start: start, coaching_end: end, plan_type: plan } = typed
   return html`
+    ${startMeaning(form)}
     ${
       hasPeriod(typed)
         ? nothing
         : html`<p class="tone warn">📅 התאריכים האלה מלפני המעבר למאמן הנוכחי. תקופת הליווי תתחיל אחרי שתבחר תחילה וסוג מנוי ותשמור.</p>`
     }
-    ${periodOver({ start, end, plan }, (running) => takeRunning(form, running))}`
+    ${periodOver({ start, end, plan }, (running) => takeRunning(form, running.start))}`
 }
 
 export const autoRenewField = (form: ProfileForm): TemplateResult =>
@@ -107,7 +114,8 @@ export const autoRenewField = (form: ProfileForm): TemplateResult =>
     label: 'חידוש אוטומטי',
     name: 'e-autorenew',
     hint: 'בסיום התקופה המנוי מתארך והסכום נכנס לחוב',
-    ...choice(form, 'auto_renew'),
+    value: form.typed.auto_renew,
+    change: (auto_renew) => form.type({ auto_renew, would_renew: false }),
   })
 
 export const renewButton = (form: ProfileForm): TemplateResult => html`

@@ -1,6 +1,6 @@
 /** Asks whether a corrected price also applies to months that are paid already. */
 import type { Change } from '../../../backend/client/client.ts'
-import { hasPeriod } from '../../../domain/coaching-period.ts'
+import { earlierPeriod, hasPeriod } from '../../../domain/coaching-period.ts'
 import { pricePerMonth } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
 import { mapAnswer } from '../../rows/reading.ts'
@@ -18,7 +18,9 @@ export async function repricedMonths(
   { stored, typed }: ProfileForm,
   prices: Readonly<Record<string, number>>,
 ): Promise<Change[] | null> {
-  const [was, is] = [stored, typed].map((row) => pricePerMonth(row.subscription_price, row.plan_type, prices))
+  // Taking a renewal back restores the earlier price, which may be corrected too.
+  const before = typed.periods < stored.periods ? { ...stored, ...earlierPeriod(stored) } : stored
+  const [was, is] = [before, typed].map((row) => pricePerMonth(row.subscription_price, row.plan_type, prices))
   const isCorrection =
     hasPeriod(stored) &&
     hasPeriod(typed) &&

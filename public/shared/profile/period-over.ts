@@ -1,6 +1,7 @@
 /** Says that the dates in a form are those of a past period, and offers the one that runs today. */
 import { html, nothing } from 'lit-html'
 import { runningPeriod } from '../../../domain/coaching-period.ts'
+import { press } from '../../ui/button.ts'
 import { date } from '../../ui/dates.ts'
 import { dateRange } from '../../ui/range.ts'
 
@@ -20,7 +21,7 @@ export function periodOver(
   return html`
     <p class="row wrap period-over" role="status">
       <span class="grow tone warn">⚠️ התקופה הזו הסתיימה ב-${date(period.end)}</span>
-      <button type="button" class="button small" @click=${() => take(running)}>
+      <button type="button" class="button small" @click=${press(() => take(running))}>
         לתקופה הנוכחית: ${dateRange(date(running.start), date(running.end))}
       </button>
     </p>`

@@ -1,10 +1,21 @@
 import { expect, test, vi } from 'vitest'
-import { currentDay } from '../../../domain/calendar.ts'
-import { changePeriod, profileForms, renewFromToday } from './form.ts'
+import { addDays, addMonths, currentDay } from '../../../domain/calendar.ts'
+import { profileForms } from './form.ts'
+import { changeEnd, changePeriod, chooseMeaning, meaningIn, renewFromToday, unseenMeaning } from './period.ts'
 import { mistakes, type Profile } from './values.ts'
 
-vi.mock('../../ui/draw.ts', () => ({ changed() {}, redraw() {} }))
+/** What the next rendering of the page calls. */
+const drawn = vi.hoisted(() => new Set<() => void>())
+vi.mock('../../ui/draw.ts', () => ({
+  changed() {},
+  redraw() {},
+  drawnWithPage(draw: () => void) {
+    drawn.add(draw)
+    return () => drawn.delete(draw)
+  },
+}))
 vi.mock('../../ui/toast.ts', () => ({ toast() {} }))
+vi.mock('../../backend.ts', () => ({ sb: {} }))
 
 const row = {
   name: 'דנה לוי',
@@ -19,6 +30,8 @@ const row = {
   has_own_dates: true,
   subscription_price: null,
   auto_renew: false,
+  would_renew: false,
+  earlier_period: null,
   client_type: null,
   sessions_remaining: null,
   gender: null,
@@ -99,6 +112,91 @@ test('a renewal counts one period more, unless the night or another device has r
   renewFromToday(form)
   card.row = { ...monthly, coaching_start: currentDay(), coaching_end: form.typed.coaching_end, periods: 2 }
   expect(form.changes()).toEqual({})
+})
+
+const today = currentDay()
+/** A renewal of ten days ago has replaced a month at another price. */
+const renewed = {
+  ...row,
+  plan_type: 'ליווי 3 חודשים',
+  coaching_start: addDays(today, -10),
+  coaching_end: addMonths(addDays(today, -10), 3),
+  periods: 2,
+  subscription_price: 400,
+  earlier_period: {
+    coaching_start: addDays(today, -42),
+    coaching_end: addDays(today, -8),
+    plan_type: 'ליווי חודשי',
+    subscription_price: 500,
+    period_months: 1,
+    entered: null,
+  },
+}
+const { entered, period_months, ...earlier } = renewed.earlier_period
+
+test('taking a renewal back restores the earlier period, and another answer what the user had typed', () => {
+  const { form } = formFor(renewed)
+  const typed = addDays(today, -3)
+  changePeriod(form, { coaching_start: typed })
+  form.type({ name: 'דנה כהן' })
+  const corrected = { name: 'דנה כהן', coaching_start: typed, coaching_end: addMonths(typed, 3) }
+  expect(form.changes()).toEqual(corrected)
+  chooseMeaning(form, 1)
+  expect(form.changes()).toEqual({ name: 'דנה כהן', periods: 1, ...earlier })
+  form.type({ name: 'דנה' })
+  chooseMeaning(form, 2)
+  expect(form.changes()).toEqual({ ...corrected, name: 'דנה' })
+  chooseMeaning(form, 3)
+  expect(form.changes()).toEqual({ ...corrected, name: 'דנה', periods: 3 })
+})
+
+test('a typed start near that of the earlier period takes the renewal back, and keeps what else was typed', () => {
+  const { form } = formFor(renewed)
+  form.type({ subscription_price: 550 })
+  const coaching_start = addDays(today, -40)
+  changePeriod(form, { coaching_start })
+  expect(form.changes()).toMatchObject({
+    periods: 1,
+    coaching_start,
+    plan_type: 'ליווי חודשי',
+    subscription_price: 550,
+  })
+  changePeriod(form, { plan_type: 'ליווי 4 חודשים' })
+  expect(form.changes()).toMatchObject({ periods: 1, coaching_start, plan_type: 'ליווי 4 חודשים' })
+  changePeriod(form, { coaching_start: renewed.coaching_start })
+  expect(form.changes()).toMatchObject({ plan_type: 'ליווי 4 חודשים', subscription_price: 550 })
+  expect(form.changes()).not.toHaveProperty('periods')
+})
+
+test('an earlier end turns the automatic renewal off, and the former one turns it on again, also after a save', () => {
+  const { card, form } = formFor({ ...renewed, auto_renew: true })
+  const left = addDays(today, 5)
+  changeEnd(form, left)
+  expect(form.changes()).toEqual({ coaching_end: left, auto_renew: false, would_renew: true })
+  card.row = { ...card.row, ...form.changes() }
+  changeEnd(form, renewed.coaching_end)
+  expect(form.changes()).toEqual({ coaching_end: renewed.coaching_end, auto_renew: true, would_renew: false })
+  const byHand = formFor(renewed).form
+  changeEnd(byHand, left)
+  expect(byHand.changes()).toEqual({ coaching_end: left })
+})
+
+test('nothing is saved before the user has seen what a start means, also after the trainee was renewed meanwhile', () => {
+  const { card, form } = formFor(renewed)
+  const press = () => unseenMeaning(form, meaningIn(form).shownIn)
+  const render = () => {
+    for (const draw of drawn) draw()
+  }
+  expect(press()).toBeNull()
+  changePeriod(form, { coaching_start: addDays(today, -3) })
+  expect(press()).toMatch(/^בדוק/)
+  render()
+  expect(press()).toBeNull()
+  const coaching_start = addDays(today, -1)
+  card.row = { ...renewed, periods: 3, coaching_start, coaching_end: addMonths(coaching_start, 3) }
+  expect(press()).toMatch(/^המנוי התחדש בינתיים/)
+  render()
+  expect(press()).toBeNull()
 })
 
 test('a password is refused as a phone number, and a period needs an end date', () => {

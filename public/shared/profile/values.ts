@@ -1,7 +1,7 @@
 /** Converts between a trainee's row and the values of the profile form, and validates changes. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
-import { newPeriodEnd } from '../../../domain/coaching-period.ts'
+import { endsEarly, newPeriodEnd } from '../../../domain/coaching-period.ts'
 import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
 import { type Draft, follow } from '../../../domain/draft.ts'
 import { isPhone } from '../../../domain/phone.ts'
@@ -12,9 +12,13 @@ export type Profile = Tables['clients']['row']
 /** Returns the form's values for a stored row. An empty client type is the one for a period of coaching. */
 export const profileOf = (row: Profile): Profile => ({ ...row, client_type: row.client_type || 'coaching' })
 
-/** Converts the form's values for storage. A price of 0 means free coaching; a target or weight of 0 means none. */
-export const asStored = (typed: Profile, { email }: Profile): Profile => ({
+/**
+ * Converts the form's values for storage. A price of 0 means free coaching; a target or weight of 0 means none. The periods with
+ * another coach are counted by the database.
+ */
+export const asStored = (typed: Profile, { email, coach_email, periods }: Profile): Profile => ({
   ...typed,
+  periods: typed.coach_email === coach_email ? typed.periods : periods,
   name: typed.name?.trim() || null,
   phone: withoutDirectionMarks(typed.phone ?? '') || null,
   email: storedAddress(typed.email.trim() || email),
@@ -30,17 +34,30 @@ export const asStored = (typed: Profile, { email }: Profile): Profile => ({
 })
 
 /** Whether the typed end of the period is the one computed from its start and plan. */
-export const endsByPlan = (typed: Profile, stored: Profile): boolean =>
+const endsByPlan = (typed: Profile, stored: Profile): boolean =>
   typed.coaching_end === newPeriodEnd(stored, typed)
+
+/** Computes the end of the period from its start and plan. It stays if the plan is manual or there is no start. */
+export const withPlannedEnd = (stored: Profile, typed: Profile): Profile =>
+  withEnd(stored, { ...typed, coaching_end: newPeriodEnd(stored, typed) ?? typed.coaching_end })
+
+/** Turns the automatic renewal off for somebody who leaves before the end of the plan, and on again if they stay after all. */
+export function withEnd(stored: Profile, typed: Profile): Profile {
+  const isEarly = endsEarly(stored, typed)
+  if (isEarly ? !typed.auto_renew : !typed.would_renew) return typed
+  return { ...typed, auto_renew: !isEarly, would_renew: isEarly }
+}
 
 /**
  * Updates the form after the trainee's row has changed: unsaved input stays, the rest follows the row. An unsaved end
  * that was computed is computed again, because the start may have moved.
  */
 export function followRow(draft: Draft<Profile>, row: Profile): void {
-  const isComputed =
-    draft.typed.coaching_end !== draft.opened.coaching_end && endsByPlan(draft.typed, draft.opened)
+  const { opened, typed } = draft
+  const isComputed = typed.coaching_end !== opened.coaching_end && endsByPlan(typed, opened)
   follow(draft, row)
+  // After a renewal, what a typed start means is open again.
+  if (row.periods !== opened.periods) draft.typed.periods = row.periods
   if (isComputed) draft.typed.coaching_end = newPeriodEnd(row, draft.typed) ?? draft.typed.coaching_end
 }
 

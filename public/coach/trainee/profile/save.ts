@@ -6,8 +6,9 @@ import { isUnanswered } from '../../../rows/answers.ts'
 import { storeRow } from '../../../rows/latest.ts'
 import { storedBefore } from '../../../rows/once.ts'
 import { confirmSaved, scheduled } from '../../../shared/profile/asked-for.ts'
-import { checkedChanges, rowAt } from '../../../shared/profile/form.ts'
+import { checkedChanges, rowAt } from '../../../shared/profile/check.ts'
 import { repricedMonths } from '../../../shared/profile/paid-months.ts'
+import { ifNotRenewed, unseenMeaning } from '../../../shared/profile/period.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -22,12 +23,9 @@ import { changeTrainee } from '../../state.ts'
 import { loadClients, refreshTrainee } from '../../trainees.ts'
 import { mayChangeType, withLeftStudio, withStudio } from './studio.ts'
 
-/** The payment schedule and the package's status are calculated from these columns. */
-const moneyFollows = [...scheduled, 'coaching_end'] as const
-
 /** Reloads the money on the card if the trainee's row has changed, here or on another device. */
 function followRow(card: Card, since: Profile): void {
-  if (moneyFollows.some((column) => card.trainee[column] !== since[column])) void money.load(card)
+  if (scheduled.some((column) => card.trainee[column] !== since[column])) void money.load(card)
 }
 
 export async function saveProfile(form: Form, element: HTMLFormElement): Promise<void> {
@@ -36,9 +34,11 @@ export async function saveProfile(form: Form, element: HTMLFormElement): Promise
   const sessionsShown = form.stored.sessions_remaining // first: the row may load again
   const shown = card.trainee
   const typed = await checkedChanges(form, element, () => refreshTrainee(card.email))
+  const { periods } = form.stored
   const repriced = typed && (await repricedMonths(form, pricesFor(card)))
   if (!repriced) return followRow(card, shown)
-  const save = () => saveChecked(form, typed, repriced, { ...shown, sessions_remaining: sessionsShown })
+  const save = () =>
+    saveChecked(form, typed, repriced, { ...shown, sessions_remaining: sessionsShown, periods })
   // The card reopens under a new address, without what is typed from now on.
   await (typed.email ? withCardLocked(save) : save())
 }
@@ -50,10 +50,10 @@ async function saveChecked(
   shown: Profile,
 ): Promise<void> {
   const { card } = form
-  const { sessions_remaining: sessionsShown } = shown
+  const { sessions_remaining: sessionsShown, periods } = shown
   const change = withLeftStudio(typed, form)
   if (!(await mayChangeType(card.trainee, change))) return followRow(card, shown)
-  const save = (row = { ...card.trainee, sessions_remaining: sessionsShown }) =>
+  const save = (row = { ...card.trainee, sessions_remaining: sessionsShown, periods }) =>
     saveChange(card, change, repriced, row)
   const confirm = await confirmSaved(card.email, change)
   if (change.email) return saveWithAddress(card, change.email, save, confirm)
@@ -93,22 +93,31 @@ async function saveChange(
       }),
     address && sb.rpc('rename_client_email', { p_old: email, p_new: address }),
   ].filter((one) => !!one)
-  const answer = await storeRow('clients', { email: row.email }, withStudio(columns), {
-    follows: row,
-    also,
-    id: `profile ${email}`,
-  })
+  const answer = await storeRow(
+    'clients',
+    { email: row.email, ...ifNotRenewed(change, row) },
+    withStudio(columns),
+    {
+      follows: row,
+      also,
+      id: `profile ${email}`,
+    },
+  )
   if (storedBefore(answer)) {
     // The correction now follows the number that the last press has stored.
     if (!address) await refreshTrainee(email)
     return saveChange(card, change, repriced, address ? row : card.trainee)
   }
   const stored = answer.data?.[0]
-  // The database may count the periods in another way: a start can take a renewal back.
-  if (stored) changeTrainee(email, { ...stored, ...change, periods: stored.periods })
+  if (stored) changeTrainee(email, { ...stored, ...change })
   if (isUnanswered(answer)) formOf(card).isUnknown(change)
   if (!isUnanswered(answer)) await loadClients()
   else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address
+  const renewed = !answer.error && !stored && unseenMeaning(formOf(card), row.periods)
+  if (renewed) {
+    toast(renewed, 'info', { seconds: 6 })
+    return false
+  }
   // Report errors last, or a message from the reloading list would replace them.
   return accepted(answer, address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה')
 }

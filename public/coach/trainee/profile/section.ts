@@ -23,6 +23,7 @@ import { bodyGist, checkinGist, macrosGist } from '../../../shared/profile/gists
 import { setClientPassword } from '../../../shared/profile/password.ts'
 import { remindButton } from '../../../shared/profile/remind.ts'
 import { signInHelp } from '../../../shared/profile/sign-in-help.ts'
+import { unsavedNote } from '../../../shared/profile/start-meaning.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
@@ -191,7 +192,7 @@ const saveBar = (form: Form) =>
   form.isChanged()
     ? html`
       <div class="foot">
-        <span class="grow">יש שינויים שלא נשמרו</span><button class="button main">שמור פרטים</button>
+        <span class="grow">${unsavedNote(form)}</span><button class="button main">שמור פרטים</button>
       </div>`
     : html`
       <div class="buttons">

@@ -1,0 +1,175 @@
+/**
+ * The period in a profile form. Its end follows the start and the plan. Another start can correct the period, renew it, or take the
+ * last renewal back: the form says which, and what will be asked for then, before it is saved.
+ */
+import { currentDay } from '../../../domain/calendar.ts'
+import { earlierPeriod, likelyMeaning, meaningsOf } from '../../../domain/coaching-period.ts'
+import { changedFields } from '../../../domain/draft.ts'
+import { planMonths } from '../../../domain/prices.ts'
+import { sb } from '../../backend.ts'
+import { drawnWithPage } from '../../ui/draw.ts'
+import { recordOf } from '../../ui/sections.ts'
+import { toast } from '../../ui/toast.ts'
+import type { ProfileForm } from './form.ts'
+import { type Profile, withEnd, withPlannedEnd } from './values.ts'
+
+/** What the typed start means. The number itself is in the form, as `periods`. */
+interface Meaning {
+  /** Who has set it. Null: only the user can tell, and hasn't yet. */
+  by: 'page' | 'user' | null
+  /** The number of the stored period when the page showed this. Undefined until it has. */
+  shownIn?: number
+  /** The form's values before and after taking the last renewal back. */
+  back?: { own: Profile; restored: Profile }
+}
+
+export const meaningIn = recordOf((_form: ProfileForm): Meaning => ({ by: 'page' }))
+
+/** Returns what the user has typed, without the values of the earlier period that taking a renewal back has restored. */
+export function ownValues(form: ProfileForm): Profile {
+  const { typed, stored } = form
+  const { back } = meaningIn(form)
+  return back && typed.periods < stored.periods
+    ? { ...back.own, ...changedFields(back.restored, typed) }
+    : typed
+}
+
+/**
+ * Returns what the typed start can mean. Empty if that is no question: the first start with a coach begins a period, also while the
+ * platform's owner gives the trainee to another one.
+ */
+export function meaningsFor(form: ProfileForm): number[] {
+  const own = ownValues(form)
+  if (own.coach_email !== form.stored.coach_email) return []
+  return meaningsOf(form.stored, own.coaching_start).map(({ periods }) => periods)
+}
+
+const likely = (stored: Profile, { coaching_start, plan_type }: Profile): number | null =>
+  likelyMeaning(stored, coaching_start, plan_type !== stored.plan_type)
+
+/** Returns the form's values if the typed start means this. Taking a renewal back restores all that the user hasn't changed. */
+export function valuesAs(form: ProfileForm, periods: number, own = ownValues(form)): Profile {
+  const { stored } = form
+  const earlier = periods < stored.periods ? earlierPeriod(stored) : null
+  if (!earlier) return withPlannedEnd(stored, { ...own, periods })
+  // A start that means this by itself, or that only the user could tell, is a correction of the earlier one.
+  const isOwnStart = [periods, null].includes(likely(stored, own))
+  const { coaching_start, plan_type, subscription_price } = earlier
+  const restored = {
+    periods,
+    ...(!isOwnStart && { coaching_start }),
+    ...(own.plan_type === stored.plan_type && { plan_type }),
+    ...(own.subscription_price === stored.subscription_price && { subscription_price }),
+  }
+  return withPlannedEnd(stored, { ...own, coaching_end: earlier.coaching_end, ...restored })
+}
+
+function setMeaning(form: ProfileForm, periods: number | null, by: 'page' | 'user', own: Profile): void {
+  const { stored, typed } = form
+  const values = valuesAs(form, periods ?? stored.periods, own)
+  const meaning = meaningIn(form)
+  meaning.by = periods === null ? null : by
+  meaning.back = values.periods < stored.periods ? { own, restored: values } : undefined
+  meaning.shownIn = undefined
+  const stop = drawnWithPage(() => {
+    stop()
+    meaning.shownIn = form.stored.periods
+  })
+  form.type(changedFields(typed, values))
+}
+
+/** Takes the user's answer to what the typed start means. */
+export const chooseMeaning = (form: ProfileForm, periods: number): void =>
+  setMeaning(form, periods, 'user', ownValues(form))
+
+/** Sets the start or the plan. The end stays if the plan is manual or there is no start. */
+export function changePeriod(
+  form: ProfileForm,
+  change: Partial<Pick<Profile, 'coaching_start' | 'plan_type'>>,
+): void {
+  const { stored, typed } = form
+  const isAnswered = meaningIn(form).by === 'user' || typed.periods < stored.periods
+  if (change.coaching_start === undefined && isAnswered) {
+    form.type(changedFields(typed, withPlannedEnd(stored, { ...typed, ...change })))
+  } else {
+    const own = { ...ownValues(form), ...change }
+    setMeaning(form, likely(stored, own), 'page', own)
+  }
+}
+
+/** Sets the end. Somebody who leaves before the end of the plan isn't renewed. */
+export const changeEnd = (form: ProfileForm, coaching_end: string): void =>
+  form.type(changedFields(form.typed, withEnd(form.stored, { ...form.typed, coaching_end })))
+
+export function renewFromToday(form: ProfileForm): void {
+  const { stored, typed } = form
+  if (planMonths(typed.plan_type)) {
+    const own = { ...ownValues(form), coaching_start: currentDay() }
+    const periods = likelyMeaning(stored, own.coaching_start, true)
+    setMeaning(form, periods, 'user', own)
+    const isRenewal = form.typed.periods > stored.periods || !meaningsFor(form).length
+    const text = isRenewal
+      ? 'התאריכים עודכנו לחידוש מהיום — לחץ שמור פרטים'
+      : 'התאריכים עודכנו מהיום. בדוק אם זה תיקון או חידוש, ולחץ שמור פרטים'
+    toast(text, 'info', { seconds: 5 })
+  } else {
+    toast('בחר סוג מנוי קודם', 'err')
+  }
+}
+
+/**
+ * Puts the running period in place of a past one. If that was over when the trainee was added, it may only have been entered too
+ * early: then it is corrected, unless it has a payment or a charge.
+ */
+export async function takeRunning(form: ProfileForm, coaching_start: string): Promise<void> {
+  const { stored } = form
+  if (!stored.was_over || !meaningsOf(stored, coaching_start).length)
+    return changePeriod(form, { coaching_start })
+  const isUsed = await hasMoney(stored)
+  const periods = isUsed === null ? null : stored.periods + Number(isUsed)
+  setMeaning(form, periods, 'page', { ...ownValues(form), coaching_start })
+}
+
+/** Returns whether the present period has a payment or a charge, or null if that couldn't be loaded. */
+async function hasMoney({ email, coach_email, periods, coaching_start }: Profile): Promise<boolean | null> {
+  const answers = await Promise.all([
+    sb
+      .from('client_payments')
+      .select('id')
+      .eq('client_email', email)
+      .eq('coach_email', coach_email ?? '')
+      .eq('period', periods)
+      .any(['paid', 'eq', true], ['charge_id', 'not', null])
+      .limit(1),
+    sb
+      .from('client_debt_transactions')
+      .select('id')
+      .eq('client_email', email)
+      .eq('coach_email', coach_email ?? '')
+      .gte('txn_date', coaching_start)
+      .limit(1),
+  ])
+  return answers.some(({ error }) => error) ? null : answers.some(({ data }) => data!.length > 0)
+}
+
+/**
+ * Returns the condition under which a changed period may be stored: the trainee hasn't been renewed since the form has shown what
+ * the start means.
+ */
+export const ifNotRenewed = (change: Partial<Profile>, { periods }: Profile): Partial<Profile> =>
+  'coaching_start' in change || 'periods' in change ? { periods } : {}
+
+/**
+ * Returns why the period can't be saved yet, or null. `shownIn`: that of `meaningIn` at the press. A start that is typed right
+ * before the press, or before a renewal by the night or another device, may mean something that the user hasn't seen.
+ */
+export function unseenMeaning(form: ProfileForm, shownIn: number | undefined): string | null {
+  const { stored } = form
+  if (meaningsFor(form).length < 2) return null
+  const isRenewed = shownIn !== undefined && shownIn !== stored.periods
+  if (isRenewed) changePeriod(form, { coaching_start: ownValues(form).coaching_start })
+  const look = 'בדוק מה אומר תאריך ההתחלה החדש, ולחץ שוב על שמור פרטים'
+  if (isRenewed) return `המנוי התחדש בינתיים. ${look}`
+  if (meaningIn(form).by === null) return 'בחר קודם מה אומר תאריך ההתחלה החדש'
+  return shownIn === undefined ? look : null
+}
