@@ -32,15 +32,19 @@ async function openProfile(panel: Page): Promise<void> {
 
 const save = (panel: Page) => panel.getByRole('button', { name: 'שמור פרטים' }).click()
 
-/** Types the start of the period and saves. `means` answers what begins on that day, if the coach is asked. */
-async function moveStart(
-  panel: Page,
-  day: string,
-  means?: 'אותה תקופה' | 'תקופה חדשה' | 'הליווי כולו',
-): Promise<void> {
+/** What the form says that a typed start means. */
+const meaning = (panel: Page) => panel.getByRole('radiogroup', { name: 'תאריך ההתחלה החדש הוא' })
+
+/** Types the start of the period, and reads what the form says about it. */
+async function typeStart(panel: Page, day: string, says: string): Promise<void> {
   await panel.getByLabel('תחילת מנוי').fill(date(day))
+  await panel.keyboard.press('Tab')
+  await expect(meaning(panel).getByRole('radio', { checked: true })).toHaveText(says)
+}
+
+async function moveStart(panel: Page, day: string, says: string): Promise<void> {
+  await typeStart(panel, day, says)
   await save(panel)
-  if (means) await panel.getByRole('dialog').getByRole('button', { name: means }).click()
 }
 
 async function pay(panel: Page, amount: number, what?: string): Promise<void> {
@@ -131,7 +135,7 @@ test('a reported payment that the coach has also written down counts once', asyn
   await expect(account).not.toContainText('בבדיקה')
 })
 
-test('a start that is put off takes along what was paid, and an ordinary renewal asks nothing', async ({
+test('a start that is put off takes along what was paid, and one near the last day renews', async ({
   panel,
   app,
   sql,
@@ -147,19 +151,21 @@ test('a start that is put off takes along what was paid, and an ordinary renewal
   await openProfile(panel)
   await pay(panel, 1500, 'מה שפתוח')
 
-  await moveStart(panel, today)
-  const question = panel.getByRole('dialog')
-  await expect(question).toContainText(`מה מתחיל ב-${date(today)}?`)
-  await panel.keyboard.press('Escape')
-  expect((await row()).start, 'closing the question saves nothing').toBe(first)
+  await panel.getByLabel('תחילת מנוי').fill(date(today))
   await save(panel)
-  await question.getByRole('button', { name: `אותה תקופה, במקום ב-${date(first)}` }).click()
+  await notice(panel, 'בדוק מה אומר תאריך ההתחלה החדש, ולחץ שוב על שמור פרטים')
+  expect((await row()).start, 'nothing is saved that the coach hasn’t seen').toBe(first)
+  await expect(meaning(panel).getByRole('radio')).toHaveText([
+    'תיקון התאריך · אין גבייה נוספת',
+    'חידוש · עוד 500 ₪ לגבייה', // two of the months that were paid go on
+  ])
+  await save(panel)
   await notice(panel, 'פרטים נשמרו ✓')
   expect(await row()).toEqual({ start: today, end: addMonths(today, 3) })
   await allAsk(panel, app, {})
 
   for (const renew of [
-    () => moveStart(panel, today),
+    () => moveStart(panel, today, 'חידוש · עוד 500 ₪ לגבייה'),
     () =>
       panel
         .getByRole('button', { name: 'חדש מהיום' })
@@ -177,7 +183,7 @@ test('a start that is put off takes along what was paid, and an ordinary renewal
   }
 })
 
-test('the first dates of a new coach begin a period without a question', async ({ pageOf, sql }) => {
+test('the first dates of a new coach begin a period, so the form asks nothing', async ({ pageOf, sql }) => {
   const today = currentDay()
   await begin(sql, addDays(today, -40), 3, 500)
   const owner = await pageOf('owner')
@@ -185,7 +191,11 @@ test('the first dates of a new coach begin a period without a question', async (
   await owner.getByRole('searchbox', { name: 'חיפוש לקוח' }).fill(adi)
   await owner.locator('.pick').first().click()
   await owner.getByLabel('מאמן אחראי').selectOption({ label: 'עמית ברק' })
-  await moveStart(owner, today)
+  await owner.getByLabel('תחילת מנוי').fill(date(today))
+  await owner.keyboard.press('Tab')
+  await expect(owner.getByLabel('סיום מנוי')).toHaveValue(date(addMonths(today, 3)))
+  await expect(meaning(owner)).toBeHidden()
+  await save(owner)
   await owner.getByRole('button', { name: 'העבר', exact: true }).click()
   await notice(owner, 'פרטים נשמרו ✓')
   const rows = await sql`
@@ -217,7 +227,8 @@ test('typing the old start takes a renewal back', async ({ panel, app, sql }) =>
   await panel.getByRole('button', { name: 'חדש מהיום' }).click()
   await save(panel)
   await notice(panel, 'לגבייה: 850 ₪ במקום 0 ₪')
-  await moveStart(panel, first)
+  const day = date(today).replace(/\.\d+$/, '')
+  await moveStart(panel, first, `ביטול החידוש מ-${day} · בלי הגבייה שלו`)
   await notice(panel, 'לגבייה: 0 ₪ במקום 850 ₪')
   await allAsk(panel, app, {})
 })
@@ -235,10 +246,14 @@ test('a first start that was typed too early, and renewed by a night, can be cor
   await sql`select run_auto_renewals()`
   await openProfile(panel)
   const right = addDays(today, -4)
-  await moveStart(panel, right)
-  await expect(panel.getByRole('dialog')).toContainText(`הליווי כולו, במקום ב-${date(wrong)}`)
-  await panel.keyboard.press('Escape')
-  await moveStart(panel, right, 'הליווי כולו')
+  await panel.getByLabel('תחילת מנוי').fill(date(right))
+  await panel.keyboard.press('Tab')
+  await expect(meaning(panel).getByRole('radio')).toHaveCount(2)
+  await expect(meaning(panel).getByRole('radio', { checked: true })).toHaveCount(0)
+  await save(panel)
+  await notice(panel, 'בחר קודם מה אומר תאריך ההתחלה החדש')
+  await meaning(panel).getByRole('radio', { name: 'ביטול החידוש' }).click()
+  await save(panel)
   await notice(panel, 'לגבייה: 500 ₪ במקום 1,000 ₪')
   const frozen = daysBetween(addMonths(wrong, 1), ends)
   await expect(panel.getByLabel('סיום מנוי')).toHaveValue(date(addDays(addMonths(right, 1), frozen)))
@@ -257,7 +272,10 @@ test('a first start and a price that were mistyped are corrected together, also 
   await sql`select run_auto_renewals()`
   await openProfile(panel)
   await panel.getByLabel('מחיר לחודש (₪)').fill('850')
-  await moveStart(panel, addDays(today, -4), 'הליווי כולו')
+  await panel.getByLabel('תחילת מנוי').fill(date(addDays(today, -4)))
+  await panel.keyboard.press('Tab')
+  await meaning(panel).getByRole('radio', { name: 'ביטול החידוש' }).click()
+  await save(panel)
   const question = panel.getByRole('dialog').filter({ hasText: 'כבר שולמו חודשים לפי 85 ₪' })
   await question.getByRole('button', { name: 'כן' }).click()
   await notice(panel, 'פרטים נשמרו ✓')
