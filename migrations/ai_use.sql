@@ -18,7 +18,7 @@ begin
   end if;
   if exists (select from clients c
              where email = p_email and coaching_end <= (now() at time zone 'UTC')::date
-                and private.has_period(c) and not private.renews(c))
+                and private.has_period(c) and not private.has_auto_renewal(c))
      and not private.is_coach(p_email) then
     return 'ended';
   end if;

@@ -37,10 +37,6 @@ begin
     -- Not when a coach's address changes: then a procedure updates the row.
     if by_person and new.coach_email is distinct from old.coach_email then call private.change_coach(old, new); end if;
     if old.agreed_at is null and new.agreed_at is not null then call private.take_address(new.email); end if; -- they agreed
-    if new.coaching_start <> old.coaching_start
-      and (new.coached_since, new.last_auto_renew_at) is not distinct from (old.coached_since, old.last_auto_renew_at) then
-      call private.keep_first_day(old, new);
-    end if;
     -- Nobody counts as silent before their freeze was ended early.
     if old.frozen_until is not null and new.frozen_until is null then new.unfrozen_at := now(); end if;
   end if;
@@ -78,9 +74,10 @@ begin
     end if;
     -- Not when the coach's address changes: the months get the new one too.
     if (by_person or old.coach_email is not distinct from new.coach_email)
-      and ((old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.periods, old.subscription_price)
-          is distinct from
-          (new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.periods, new.subscription_price)
+      and ((old.client_type, old.is_asked, old.plan_type, old.coaching_start, old.coaching_end, old.periods,
+            old.subscription_price) is distinct from
+          (new.client_type, new.is_asked, new.plan_type, new.coaching_start, new.coaching_end, new.periods,
+            new.subscription_price)
         or old.coach_email is distinct from new.coach_email) then
       call private.follow_plan(old, new);
     end if;

@@ -57,9 +57,8 @@ class Person {
   /** The day on which the next period is entered, and its first day: the nightly job renews on the day after the last one. */
   next: string
   from: string
-  /** The first days of the present period, and of the one before. */
+  /** The first day of the present period. */
   start = ''
-  earlier = ''
   /** The coach has entered something wrong, and corrects it on a later day. Until then, nobody knows what is right. */
   mistake: { until: string; correct(): Promise<unknown> } | null = null
   /** When that was last. Money that is left over then pays open months in the next night. */
@@ -105,7 +104,6 @@ class Person {
     const { ledger, length, price, email, from } = this
     const starts = Array.from({ length }, (_, place) => monthsAfter(from, place))
     const renewal = ledger.begin(day, starts, price, this.isAutomatic && ledger.months.length > 0)
-    this.earlier = this.start
     this.start = from
     this.from = monthsAfter(from, length)
     this.next = addDays(this.from, this.isAutomatic ? 1 : 0)
@@ -129,8 +127,20 @@ const change = (email: string, row: object) =>
   db.sql`update clients set ${db.sql(row as Record<string, string>)} where email = ${email}`
 const begin = (email: string, row: object) =>
   db.sql`update clients set periods = periods + 1, ${db.sql(row as Record<string, string>)} where email = ${email}`
-const periodsOf = async (email: string) =>
-  (await db.sql`select periods from clients where email = ${email}`)[0]!.periods as number
+/** Takes the last renewal back: the form shows the period before it again, and the coach may correct its dates. */
+async function goBack(email: string, dates: object = {}) {
+  const [row] = await db.sql`
+    select periods - 1 as periods, earlier_period as earlier from clients where email = ${email}`
+  const { coaching_start, coaching_end, plan_type, subscription_price } = row!.earlier
+  return change(email, {
+    periods: row!.periods,
+    coaching_start,
+    coaching_end,
+    plan_type,
+    subscription_price,
+    ...dates,
+  })
+}
 
 /** The coach mistypes something, and corrects it within two weeks. That must change nothing. */
 async function mistype(person: Person, day: string): Promise<void> {
@@ -139,17 +149,12 @@ async function mistype(person: Person, day: string): Promise<void> {
   const until = addDays(day, person.one([0, 1, 5, 13]))
   const isNear = (other: string) => other > day && other <= addDays(until, 1)
   if (isNear(person.next) || person.ledger.months.some(({ begins }) => isNear(begins))) return
-  const right = await periodsOf(email)
+  const end = monthsAfter(start, length)
   const mistakes: [string, () => Promise<unknown>, () => Promise<unknown>][] = [
     [
       'start',
       () => change(email, { coaching_start: addDays(start, person.one([-60, -20, -3, 4, 16, 31, 90])) }),
-      async () => {
-        if ((await periodsOf(email)) === right) return change(email, { coaching_start: start })
-        // It has taken a renewal back. So the coach corrects the earlier period too, and renews it again.
-        await change(email, { coaching_start: person.earlier })
-        return begin(email, { coaching_start: start })
-      },
+      () => change(email, { coaching_start: start }),
     ],
     [
       'plan',
@@ -164,7 +169,16 @@ async function mistype(person: Person, day: string): Promise<void> {
         await ask('reprice_paid_months($1, $2)', email, Math.round(price / 10))
       },
     ],
-    ['renewal', () => begin(email, { coaching_start: day }), () => change(email, { coaching_start: start })],
+    [
+      'renewal',
+      () => begin(email, { coaching_start: day, coaching_end: monthsAfter(day, length) }),
+      () => goBack(email),
+    ],
+    [
+      'end', // the form switches off the automatic renewal with it
+      () => change(email, { coaching_end: day, auto_renew: false }),
+      () => change(email, { coaching_end: end, auto_renew: person.isAutomatic }),
+    ],
     [
       'coach',
       () => db.as(owner, (sql) => sql`update clients set coach_email = ${otherCoach} where email = ${email}`),
@@ -187,12 +201,7 @@ async function mistypeFirst(person: Person, day: string): Promise<void> {
   await change(email, { coaching_start: wrong, coaching_end: ends })
   const until = addDays(ends, person.one([1, 2, 9]))
   story.push(`but the start is entered as ${wrong}, until ${until}`)
-  const correct = async () =>
-    change(email, {
-      coaching_start: day,
-      coaching_end: monthsAfter(day, length),
-      periods: ((await periodsOf(email)) - 1) as never,
-    })
+  const correct = () => goBack(email, { coaching_start: day, coaching_end: monthsAfter(day, length) })
   person.mistake = { until, correct }
 }
 

@@ -202,6 +202,8 @@ test('an earlier version refuses the database of a newer one; a trial copy may g
 test('the next version keeps all rows of version 1.0.0, and has the structure, rules and rights of a new database', async () => {
   const { sql, url, close } = await databaseOf100()
   const columns = await columnsOf(sql)
+  const payments = columns.find(({ name }) => name === 'client_payments')!
+  payments.columns = payments.columns.filter((column) => column !== 'was_start') // dropped since
   const before = await rowsOf(sql, columns)
   const folder = await nextVersion()
   await migrate(sql, { forward: true, folder })

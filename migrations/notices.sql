@@ -337,7 +337,7 @@ create policy churn_admin on churn_alerts for all to signed_in using ((select is
 
 /* Returns when each trainee was last active: the newest workout, food entry, weigh-in, and message that the coach or the
    trainee wrote. A studio's class counts as a workout, unless they were marked as absent. Leaves out trainees whose coach
-   was removed. Those who are frozen or whose period is over are listed only while the coach still sees a warning about them,
+   was removed. Those who are frozen, or whose period or punch card is over, are listed only while the coach still sees a warning about them,
    which must stay up to date.
      active_since  when the trainee joined or came back from a freeze: silence counts from then
      alert         the coach's warning about the present silence */
@@ -366,7 +366,9 @@ begin
     where m.client_email = c.email and m.coach_email = c.coach_email and not is_automatic
     order by m.created_at desc limit 1) newest on true
   where not c.is_asked and private.is_coach(c.coach_email)
-    and (case when private.has_period(c) then c.coaching_end >= current_date else c.sessions_remaining > 0 end
+    -- Somebody who came from another coach may have no period yet.
+    and (case when private.has_period(c) then c.coaching_end >= current_date
+      else c.client_type is distinct from 'studio' or c.sessions_remaining > 0 end
       and coalesce(c.frozen_until < current_date, true) or exists (
       select from churn_alerts a where (a.client_email, a.coach_email, status) = (c.email, c.coach_email, 'new')));
 end $$;

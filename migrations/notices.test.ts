@@ -298,7 +298,11 @@ test('signs_of_life returns each trainee’s newest activity, however old it is'
   expect(await signs()).toEqual([])
   await db.sql`update clients set client_type = 'studio', sessions_remaining = 1 where email = ${otherTrainee}`
   expect(await signs()).toHaveLength(1) // a punch card has no end
-  await db.sql`update clients set client_type = 'coaching', sessions_remaining = 0, frozen_until = null, coaching_end = '2099-12-31'`
+  // Without a plan, a trainee who is given to another coach has no period before that coach enters one.
+  await db.sql`update clients set client_type = 'coaching', sessions_remaining = 0, plan_type = null, has_own_dates = false`
+  expect(await signs()).toHaveLength(1)
+  await db.sql`update clients set client_type = 'coaching', sessions_remaining = 0, frozen_until = null, coaching_end = '2099-12-31',
+    has_own_dates = true`
 })
 
 test('a studio’s class counts as a workout, unless it was cancelled, missed or is still to come', async () => {

@@ -1,5 +1,6 @@
 /** Tests which charge asks for a month, which payment has paid it, and what the trainee owes in the end. */
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { addDays } from '../domain/calendar.ts'
 import { purposeOf } from '../domain/schedule.ts'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
@@ -46,6 +47,9 @@ async function sell(coaching_start: string, more: Row = {}) {
 /** Begins a period, as the coach's buttons do. */
 const begin = (row: Row) =>
   db.sql`update clients set periods = periods + 1, ${db.sql(row)} where email = ${trainee}`
+/** Takes the last renewal back. */
+const goBack = (row: Row) =>
+  db.sql`update clients set periods = periods - 1, ${db.sql(row)} where email = ${trainee}`
 const change = (row: Row) => db.sql`update clients set ${db.sql(row)} where email = ${trainee}`
 const night = async () =>
   expect(await db.sql`select failed from run_auto_renewals()`).toEqual([{ failed: null }])
@@ -56,10 +60,10 @@ async function liveUntil(...days: string[]) {
     await night()
   }
 }
-/** The trainee renews automatically on this day. */
+/** The trainee renews automatically on this day, because a night was missed. */
 async function renew(day: string, more: Row = {}) {
   await goTo(day)
-  await change({ auto_renew: true, coaching_end: '2000-01-01', ...more })
+  await change({ auto_renew: true, coaching_end: addDays(day, -2), ...more })
   await night()
 }
 
@@ -809,12 +813,12 @@ describe('what a coach corrects is as if it had been entered rightly:', () => {
     ['nothing else happened', async () => {}, 0],
     ['the next month was paid ahead', () => pay(850), -850],
     ['and charged for another price', () => charge(700, []), 700],
-  ])('the old start takes a renewal back if %s', async (_, act, debt) => {
+  ])('a renewal that is taken back asks for nothing if %s', async (_, act, debt) => {
     await sell('2026-12-20')
     await pay(850)
     await act()
     await sell('2027-01-08')
-    await change({ coaching_start: '2026-12-20' })
+    await goBack({ coaching_start: '2026-12-20' })
     expect([await schedule(), await sums()]).toEqual([['2026-12-20 ✓'], { debt, open: 0 }])
     await renew('2027-01-20')
     expect(await sums()).toEqual({ debt: debt < 0 ? 0 : debt || 850, open: 0 })
@@ -825,7 +829,7 @@ describe('what a coach corrects is as if it had been entered rightly:', () => {
     await pay(850)
     await renew('2027-01-20')
     await ask('reset_debt($1, 850)', [trainee])
-    await change({ coaching_start: '2026-12-20' })
+    await goBack({ coaching_start: '2026-12-20' })
     expect(await sums()).toEqual({ debt: 0, open: 0 })
     await begin({ coaching_start: '2027-01-20' })
     expect(await sums()).toEqual({ debt: 0, open: 0 })
@@ -1155,7 +1159,7 @@ test('a studio’s package asks for its price, and leaves the months as they are
 test('a card that is opened during the nightly renewal doesn’t take back the new period', async () => {
   await sell('2026-12-01')
   await goTo('2027-01-01')
-  await change({ auto_renew: true, coaching_end: '2000-01-01' })
+  await change({ auto_renew: true, coaching_end: '2026-12-30' })
   let opened: Promise<unknown> = Promise.resolve()
   await db.sql.begin(async (sql) => {
     await sql`lock table client_payments` // the other transaction gets this far before this one ends

@@ -32,9 +32,11 @@ create table if not exists client_payments (
   receipt_id   bigint,                                 -- the receipt that was issued when the month was marked as paid
   is_unmarked  boolean not null default false,         -- the coach has taken the mark back: what is left over doesn't pay it
   created_at   timestamptz not null default now(),
-  was_start    date[] not null default '{}',           -- of a first month: earlier starts to which it hasn't returned
   unique (client_email, coach_email, period, seq)
 );
+-- Of version 1.0.0. The trigger names all columns, and limits.sql creates it again.
+drop trigger if exists trg_count_written on client_payments;
+alter table client_payments drop column if exists was_start;
 create index if not exists idx_payments_client on client_payments (client_email, seq);
 create index if not exists idx_payments_coach on client_payments (coach_email);
 create index if not exists idx_payments_charge on client_payments (charge_id) where charge_id is not null;
@@ -63,23 +65,22 @@ language sql stable as $$
 $$;
 
 /*
- * Counts the trainee's periods. Only a renewal begins one: the nightly job and the coach's pages count it themselves
- * (`periods` + 1). Two more are known here: the first dates after a change of coach, and the first period of somebody who
- * only held a punch card.
+ * Counts the trainee's periods. Whoever writes other dates or another plan says with `periods` what they mean: by default they
+ * correct the present period. `periods` + 1 begins the next one, and `periods` - 1 takes that back: then they are those of the
+ * period before (`earlier_period`).
  *
- * Any other start is a correction. It moves the present period, or, if it is less than two weeks from the start of the one
- * before, takes the renewal back. So does a start that the one before had until it was mistyped: the night may have renewed
- * since.
- *
- * If a night has renewed a first period that was entered late, the page asks: the start may be that of the first period,
- * which was typed too early (`periods` - 1).
+ * Two beginnings are facts, and nobody needs to say them: the first dates or the first plan that a coach gives, and those
+ * after a punch card.
  */
 create or replace procedure private.count_period(old clients, inout new clients)
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
-  is_moved constant boolean := new.coaching_start <> old.coaching_start;
-  earlier  client_payments; -- the first month of the period before
-  is_asked boolean;         -- the coach has answered whether the start is that period's
+  was      clients := old; -- the period that the new values correct
+  is_given constant boolean := new.coaching_start <> old.coaching_start
+    or new.plan_type <> '' and new.plan_type is distinct from old.plan_type
+    -- Of a manual plan, people may only enter the end.
+    or plan_months(new.plan_type) is null and new.coaching_end <> old.coaching_end
+      and new.frozen_until is not distinct from old.frozen_until;
 begin
   new.period_months := plan_months(new.plan_type);
   new.was_over := new.coaching_end < current_date and case when old.email is null then not private.is_open_request(new)
@@ -88,46 +89,37 @@ begin
     new.periods := 1 + greatest((select max(period) from client_payments where client_email = new.email), 0);
     return;
   end if;
-  if is_moved then
-    select * into earlier from client_payments
-    where (client_email, coach_email, period, seq) = (old.email, new.coach_email, old.periods - 1, 1);
-    is_asked := old.last_auto_renew_at >= old.coaching_start
-      and least(earlier.created_at::date, new.coaching_start) - earlier.period_start >= 13 -- 14 in the page's time zone
-      and not exists (
-        select from client_payments
-        where (client_email, coach_email) = (old.email, new.coach_email) and period < earlier.period and hidden_by is null);
+
+  if is_given and (not new.has_own_dates or old.client_type = 'studio' and new.client_type is distinct from 'studio') then
+    new.periods := old.periods + 1;
+    new.has_own_dates := true;
+    new.earlier_period := null;
+  elsif new.periods = old.periods + 1 then
+    new.earlier_period := case when new.client_type is distinct from 'freelancer' then jsonb_build_object(
+      'coaching_start', old.coaching_start, 'coaching_end', old.coaching_end, 'plan_type', old.plan_type,
+      'subscription_price', old.subscription_price, 'period_months', old.period_months,
+      'entered', case when old.earlier_period is null then (
+        select created_at::date from client_payments
+        where (client_email, coach_email, period, seq) = (old.email, old.coach_email, old.periods, 1)) end) end;
+  elsif new.periods = old.periods - 1 and old.earlier_period is not null then
+    was := jsonb_populate_record(old, old.earlier_period);
+    new.earlier_period := null;
+  elsif new.periods <> old.periods then
+    raise exception 'המנוי השתנה בינתיים. רענן את הדף ונסה שוב.';
   end if;
-  if is_asked and new.periods = old.periods - 1 then
-    if new.coached_since = earlier.period_start then new.coached_since := new.coaching_start; end if;
-  elsif new.periods <> old.periods + 1 then
-    new.periods := old.periods; -- from a page that was opened before the renewal
-  end if;
-  if is_moved and new.periods = old.periods then
-    if not new.has_own_dates or old.client_type = 'studio' and private.has_period(new) then
-      new.periods := old.periods + 1;
-    elsif abs(earlier.period_start - new.coaching_start) < 14
-      or new.coaching_start = any (earlier.was_start) and is_asked is not true then
-      new.periods := old.periods - 1;
-    end if;
-  end if;
-  if new.periods <> old.periods then
-    new.earlier_period := case when new.periods > old.periods and old.has_own_dates and private.has_period(old) then
-      jsonb_build_object(
-        'coaching_start', old.coaching_start, 'coaching_end', old.coaching_end, 'plan_type', old.plan_type,
-        'subscription_price', old.subscription_price, 'period_months', old.period_months,
-        'entered', case when old.earlier_period is null then (
-          select created_at::date from client_payments
-          where (client_email, coach_email, period, seq) = (old.email, old.coach_email, old.periods, 1)) end) end;
-  end if;
-  new.has_own_dates := new.has_own_dates or is_moved or new.periods > old.periods
-    or new.coaching_end <> old.coaching_end and new.period_months is null; -- of a manual plan, people may only enter the end
+
   if new.has_own_dates and not private.is_owner(new.coach_email) then
     new.running_plan := null; -- no track's dates any more
   end if;
-  if new.period_months > 0 and new.periods <= old.periods then
+  new.coached_since := least(new.coached_since, new.coaching_start);
+  if new.periods > old.periods then return; end if;
+  if new.coached_since = was.coaching_start and not (old.was_over and new.coaching_end >= current_date) then
+    new.coached_since := new.coaching_start; -- unless the coach enters the running period instead of one that was over
+  end if;
+  if new.period_months > 0 then
     new.period_months := greatest(new.period_months, (
       select count(*)
-      from generate_series(1, greatest(case when new.periods = old.periods then old.period_months end, (
+      from generate_series(1, greatest(was.period_months, (
         select max(seq) from client_payments
         where (client_email, coach_email, period) = (old.email, new.coach_email, new.periods) and hidden_by is null))) place
       where new.coaching_start + make_interval(months => place - 1) <= current_date));
@@ -157,8 +149,6 @@ declare
                            then coalesce(plan_months(trainee.plan_type), 0) else 0 end;
   monthly  constant numeric := case when months > 0 then private.monthly_price(trainee) end;
   starts   constant date := trainee.coaching_start;
-  -- With the months that a shorter plan has kept.
-  ends     constant date := starts + make_interval(months => greatest(months, trainee.period_months));
   is_first boolean;
   loose    bigint[];
 begin
@@ -190,11 +180,7 @@ begin
   perform private.unpay(loose);
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   update client_payments set
-    period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq),
-    was_start = case when seq > 1 then '{}'
-      -- Back to it: the others were wrong.
-      when starts = any (was_start) then was_start[:array_position(was_start, starts) - 1]
-      else was_start || period_start end
+    period_start = starts + make_interval(months => seq - 1), period_end = starts + make_interval(months => seq)
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
     and period_start <> (starts + make_interval(months => seq - 1))::date and private.has_period(trainee);
   if months > 0 and monthly is null then return 0; end if;
@@ -205,7 +191,7 @@ begin
   from generate_series(1, months) place
   on conflict (client_email, coach_email, period, seq) do nothing;
 
-  perform private.place_months(trainee, months, ends);
+  perform private.place_months(trainee, months);
   -- Unless it covers all that is left of the period: then it had paid them ahead.
   if loose <> '{}' then perform private.settle(trainee.email, trainee.coach_email, loose); end if;
   if was.email <> '' and was.subscription_price is distinct from trainee.subscription_price then
@@ -226,7 +212,8 @@ end $$;
 /* Hides the months that the present period has instead of earlier ones, or that it leaves out, and shows those that are
    needed again. What was hidden by periods before it stays hidden. Deletes the months to come that a shorter plan doesn't
    have. */
-create or replace function private.place_months(trainee clients, p_months int, p_ends date) returns void
+drop function if exists private.place_months(clients, int, date);
+create or replace function private.place_months(trainee clients, p_months int) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
   own  constant int := trainee.periods;
@@ -239,12 +226,11 @@ begin
   perform private.hide_months(gone, own);
   delete from client_payments where id = any (gone);
 
-  -- Earlier periods keep the months that had begun before this one.
+  -- Earlier periods keep the months that began before this one. Without coaching, no other months begin.
   perform private.hide_months(array_agg(id), hider)
   from (
-    select id, hidden_by, case when not private.is_decided(m) and case
-      when p_months = 0 then period_start > current_date
-      else period_start >= trainee.coaching_start and (period_start < p_ends or period_start > current_date)
+    select id, hidden_by, case when not private.is_decided(m) and case when private.has_period(trainee)
+      then period_start >= trainee.coaching_start else hidden_by = own or period_start > current_date
       end then own end as hider
     from client_payments m
     where (client_email, coach_email) = (trainee.email, trainee.coach_email)
@@ -252,11 +238,12 @@ begin
   ) earlier
   where hider is distinct from hidden_by group by hider;
 
-  -- This one leaves out what the trainee has paid in an earlier period, or owes to an earlier coach. Nobody pays twice for a
-  -- month: if a correction has moved a paid one to the day of another, its money is left over.
+  -- This one leaves out the months after its end, for somebody who leaves early, and what the trainee has paid in an earlier
+  -- period, or owes to an earlier coach. Nobody pays twice for a month: if a correction has moved a paid one to the day of another, its money is left over.
   perform private.hide_months(array_agg(id), hider)
   from (
-    select id, hidden_by, case when (not private.is_decided(m) or m.paid and not private.is_charged_by_hand(m)) and exists (
+    select id, hidden_by, case when not private.is_decided(m) and period_start >= trainee.coaching_end
+      or (not private.is_decided(m) or m.paid and not private.is_charged_by_hand(m)) and exists (
       select from client_payments other
       where other.client_email = trainee.email and other.hidden_by is null
         and (not m.paid or other.coach_email = trainee.coach_email and other.period_start = m.period_start)

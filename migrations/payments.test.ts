@@ -1,5 +1,5 @@
 /** Tests how the payment schedule follows a trainee's plan. */
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { addDays } from '../domain/calendar.ts'
 import { clockOf } from '../tests/clock.ts'
 import { smallWorld } from '../tests/database.ts'
@@ -167,33 +167,163 @@ test.each<[string, plan: string, typed: string, ends: string, paid: number, aske
   },
 )
 
-test('the coach says whether a start that the first period once had is its own, or that of its renewal', async () => {
-  await goTo('2027-01-10')
-  const right = '2027-01-08'
-  const person = (email: string) => ({
-    email,
-    coach_email: coach,
-    plan_type: 'ליווי חודשי',
-    auto_renew: true,
-    subscription_price: 500,
-    coaching_start: right,
-    coaching_end: '2027-02-08',
+describe('other dates mean what the coach says:', () => {
+  const monthly = 'ליווי חודשי'
+  const ana = 'ana@example.test'
+  const as = (who: string, row: Row) =>
+    db.as(who, (sql) => sql`update clients set ${sql(row)} where email = ${ana}`)
+  /** The number of a period, and what its coach asks for in all. */
+  const read = async (coach_email = coach) => {
+    const [row] = await db.sql`
+      select periods, coaching_end::text as ends, has_own_dates, coalesce((
+        select greatest(balance, 0) + open_months from private.accounts(array[${ana}]) a where a.coach_email = ${coach_email}
+      ), 0)::int as asked from clients where email = ${ana}`
+    return { ...row }
+  }
+  const add = (row: Row = {}) =>
+    db.sql`insert into clients ${db.sql({
+      email: ana,
+      coach_email: coach,
+      plan_type: monthly,
+      subscription_price: 500,
+      coaching_start: '2027-01-05',
+      coaching_end: '2027-02-05',
+      ...row,
+    })}`
+  const night = async (...days: string[]) => {
+    for (const day of days) {
+      await goTo(day)
+      await db.sql`select run_auto_renewals()`
+    }
+  }
+
+  afterEach(async () => {
+    await db.sql`delete from clients where email = ${ana}`
+    await db.sql`delete from client_payments where client_email = ${ana}`
   })
-  const [first, second] = ['whole@example.test', 'same@example.test']
-  await db.sql`insert into clients ${db.sql([person(first), person(second)])}`
-  await db.sql`update clients set coaching_start = '2026-12-11', coaching_end = '2027-01-11' where email in (${first}, ${second})`
-  await goTo('2027-01-12')
-  await db.sql`select run_auto_renewals()`
-  await db.sql`update clients set coaching_start = ${right}, periods = periods - 1 where email = ${first}`
-  await db.sql`update clients set coaching_start = ${right} where email = ${second}`
-  const left = await db.sql`
-    select client_email as email, array_agg(period_start::text order by seq, period) as months from client_payments
-    where client_email in (${first}, ${second}) and hidden_by is null group by 1 order by 1`
-  expect(left).toEqual([
-    { email: second, months: ['2026-12-11', right] },
-    { email: first, months: [right] },
-  ])
-  await db.sql`delete from clients where email in (${first}, ${second})`
+
+  test('without a number, they correct the present period, however far they are and whatever it was before', async () => {
+    await add()
+    await goTo('2027-02-05')
+    await as(coach, { coaching_start: '2027-02-05', coaching_end: '2027-03-05', periods: 2 })
+    for (const coaching_start of ['2027-01-06', '2027-01-05', '2026-06-05', '2027-02-05'])
+      await as(coach, { coaching_start })
+    expect(await read()).toMatchObject({ periods: 2, asked: 1000 })
+  })
+
+  test('one more begins the next period, also on the second day of the present one', async () => {
+    await add()
+    await goTo('2027-01-06')
+    await as(coach, { coaching_start: '2027-01-06', coaching_end: '2027-02-06', periods: 2 })
+    expect(await read()).toMatchObject({ periods: 2, asked: 1000 })
+  })
+
+  test('one fewer takes the renewal back: plan, price, months and freeze days are the earlier ones', async () => {
+    await add({ plan_type: 'ליווי 3 חודשים', coaching_end: '2027-04-05' })
+    await goTo('2027-02-06')
+    await as(coach, { coaching_end: '2027-04-15' }) // after a freeze
+    await as(coach, {
+      ...{ coaching_start: '2027-02-06', coaching_end: '2027-03-06', periods: 2 },
+      ...{ plan_type: monthly, subscription_price: 700 },
+    })
+    expect(await read()).toMatchObject({ asked: 1700 })
+    const [row] = await db.sql`select earlier_period as earlier from clients where email = ${ana}`
+    const { period_months, entered, ...earlier } = row!.earlier
+    expect([period_months, entered]).toEqual([3, '2027-01-08'])
+    await as(coach, { ...earlier, periods: 1 })
+    expect(await read()).toMatchObject({ periods: 1, ends: '2027-04-15', asked: 1000 })
+    await goTo('2027-03-05')
+    expect(await read()).toMatchObject({ asked: 1500 })
+  })
+
+  test('any other number is refused, and so is a second step back', async () => {
+    await add()
+    for (const periods of [0, 3]) await expect(as(coach, { periods })).rejects.toThrow('המנוי השתנה בינתיים')
+    await as(coach, { coaching_start: '2027-02-05', periods: 2 })
+    await as(coach, { coaching_start: '2027-01-05', periods: 1 })
+    await expect(as(coach, { periods: 0 })).rejects.toThrow('המנוי השתנה בינתיים')
+  })
+
+  test.each<[string, Row]>([
+    ['dates', { coaching_start: '2027-01-20', coaching_end: '2027-02-20' }],
+    ['plan', { plan_type: 'ליווי 3 חודשים' }],
+  ])('a coach’s first %s begin a period, and the next ones correct it', async (_, first) => {
+    await add()
+    await as(owner, { coach_email: otherCoach })
+    await as(otherCoach, first)
+    expect(await read(otherCoach)).toMatchObject({ periods: 2, has_own_dates: true })
+    await as(otherCoach, { coaching_start: '2027-01-25' })
+    expect(await read(otherCoach)).toMatchObject({ periods: 2 })
+    await goTo('2027-01-25')
+    expect(await read(otherCoach)).toMatchObject({ asked: 500 })
+  })
+
+  test('somebody who applied and got a plan is asked for the first month once if the start is put off', async () => {
+    await add({ coach_email: null, plan_type: null, freelancer_status: 'pending', subscription_price: null })
+    await as(owner, { coach_email: coach })
+    await as(coach, { plan_type: monthly, subscription_price: 450 })
+    await as(coach, { coaching_start: '2027-01-12', coaching_end: '2027-02-12' })
+    await goTo('2027-01-12')
+    expect(await read()).toMatchObject({ asked: 450 })
+  })
+
+  test('back at the coach who gave the present period, it goes on', async () => {
+    await add()
+    await as(owner, { coach_email: otherCoach })
+    await as(owner, { coach_email: coach, coaching_start: '2027-01-07' })
+    expect(await read()).toMatchObject({ periods: 1, asked: 500 })
+  })
+
+  test.each<[string, Row]>([
+    ['dates', { coaching_start: '2027-03-01', coaching_end: '2027-04-01' }],
+    ['plan', { plan_type: monthly }],
+  ])('the first %s after a punch card begin a period', async (_, first) => {
+    await add()
+    await as(coach, { client_type: 'studio' })
+    await goTo('2027-03-01')
+    await as(coach, { client_type: 'both', ...first })
+    expect(await read()).toMatchObject({ periods: 2 })
+  })
+
+  test('a freeze gives no period to somebody who has none', async () => {
+    await add({ plan_type: null })
+    await as(owner, { coach_email: otherCoach })
+    await db.as(otherCoach, (sql) => sql`select set_freeze(${ana}, '2027-01-08', '2027-01-20')`)
+    expect(await read()).toMatchObject({ periods: 1, has_own_dates: false })
+  })
+
+  test('a plan that was replaced doesn’t come back', async () => {
+    await add({ plan_type: 'ליווי שנתי', coaching_end: '2028-01-05' })
+    for (const day of ['2027-01-05', '2027-02-05', '2027-03-05']) {
+      await night(day)
+      await ask('(add_payment($1, 500)).id', [ana])
+    }
+    await goTo('2027-04-05')
+    await as(coach, {
+      coaching_start: '2027-04-05',
+      coaching_end: '2027-05-05',
+      plan_type: monthly,
+      periods: 2,
+    })
+    await ask('(add_payment($1, 500)).id', [ana])
+    for (const day of ['2027-04-06', '2027-05-06', '2027-08-06']) {
+      await night(day)
+      await ask('build_payment_schedule($1)', [ana])
+      expect(await read()).toMatchObject({ asked: 0 })
+    }
+  })
+
+  test('whoever leaves early isn’t asked for the months after that, and is again with the former end', async () => {
+    await add({ plan_type: 'ליווי 3 חודשים', coaching_end: '2027-04-05', auto_renew: true })
+    await night('2027-04-06') // charges the next three months at once
+    expect(await read()).toMatchObject({ periods: 2, asked: 3000 })
+    await as(coach, { coaching_end: '2027-05-05', auto_renew: false })
+    expect(await read()).toMatchObject({ asked: 2000 })
+    await night('2027-07-20')
+    expect(await read()).toMatchObject({ asked: 2000 })
+    await as(coach, { coaching_end: '2027-07-05', auto_renew: true })
+    expect(await read()).toMatchObject({ asked: 3000 })
+  })
 })
 
 test('a new price list counts from the next period; a new price for the trainee counts at once', async () => {

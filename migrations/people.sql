@@ -172,17 +172,7 @@ call private.people_write('clients', a_day => 1000, but => '
   last_auto_renew_at, renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
-/* Keeps the first day of coaching. It only follows corrections of the start: within two days after the trainee was
-   added, before the start has come, or to an earlier day. It doesn't follow a coach who has added somebody with their true
-   start, and then enters the period that is running. */
-create or replace procedure private.keep_first_day(old clients, inout new clients)
-language plpgsql set timezone = 'Asia/Jerusalem' as $$
-begin
-  if new.coaching_start < old.coached_since or not (old.was_over and new.coaching_end >= current_date)
-     and (old.coaching_start > current_date or old.created_at > now() - interval '2 days') then
-    new.coached_since := new.coaching_start;
-  end if;
-end $$;
+drop procedure if exists private.keep_first_day(clients, clients);
 
 create table if not exists studio_coaches (
   id                 bigint generated always as identity primary key,

@@ -1,14 +1,19 @@
 -- The nightly renewal of trainees whose coaching continues automatically.
 
-/* Returns whether a trainee's coaching continues automatically after the period. It needs a coach who works here and whom
-   the trainee can pay. A period that was over when the trainee was added isn't renewed: the coach may not have noticed. */
-create or replace function private.renews(c clients) returns boolean
+/* Returns whether a trainee's coaching continues automatically after the period, so that the app and the AI stay open. It
+   needs a coach who works here and whom the trainee can pay. */
+create or replace function private.has_auto_renewal(c clients) returns boolean
 language sql stable as $$
-  select c.auto_renew and not c.is_asked and not c.was_over
+  select c.auto_renew and not c.is_asked
     and private.has_period(c) and plan_months(c.plan_type) is not null
     and private.is_coach(c.coach_email)
     and coalesce(c.frozen_until < (now() at time zone 'Asia/Jerusalem')::date, true)
 $$;
+
+/* Returns whether the night renews a trainee whose period has ended. If it was over when the trainee was added, it waits: the
+   coach may not have noticed. */
+create or replace function private.renews(c clients) returns boolean
+language sql stable as $$ select private.has_auto_renewal(c) and not c.was_over $$;
 
 /* Starts a new period for a trainee whose last one has ended, and charges it to their account. It starts on the day when the
    last one ended, if that was yesterday, and else today. Returns whether the trainee was renewed. */

@@ -124,7 +124,7 @@ begin
       tokens_balance = coalesce(tokens_balance, 0) + loaded,
       coach_email = coalesce(nullif(coach_email, ''), (select lower(admin_email) from private.settings)),
       plan_type = null, auto_renew = false, has_own_dates = true,
-      coaching_start = current_date,
+      periods = periods + 1, coaching_start = current_date,
       coached_since = case when private.is_open_request(trainee) then current_date else coached_since end,
       -- Days of a track are kept, but not those that another coach has given since.
       coaching_end = greatest(current_date, case when client_type = 'freelancer' or running_plan <> '' then coaching_end end)
@@ -242,7 +242,7 @@ language sql stable as $$
   select exists (
     select from clients c
     where email = caller_email() and private.is_freelancer()
-      and (coaching_end > (now() at time zone 'UTC')::date or private.renews(c)))
+      and (coaching_end > (now() at time zone 'UTC')::date or private.has_auto_renewal(c)))
 $$;
 
 /*

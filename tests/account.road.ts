@@ -210,7 +210,7 @@ test('money that comes early, late, in parts or for several things pays the righ
   await coach.open('עדן מוקדם')
   await coach.receipt(2400, 'מה שפתוח')
   for (const day of [monthFrom(-1), now])
-    await sql`update clients set coaching_start = ${day}, periods = periods + 1 where name = 'עדן מוקדם'`
+    await sql`update clients set coaching_start = ${day}, coaching_end = ${addMonths(day, 1)}, periods = periods + 1 where name = 'עדן מוקדם'`
   await panel.reload()
   await coach.owes('0', 3)
   expect(await incomeOf(sql, 'עדן מוקדם')).toBe(2400)

@@ -239,7 +239,6 @@ export interface Tables {
       receipt_id: number | null
       is_unmarked: boolean
       created_at: string
-      was_start: string[]
     }
     needed:
       | 'client_email'
