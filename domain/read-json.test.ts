@@ -19,11 +19,35 @@ test.each([
   ['as it is', '[{"meal":"בוקר"}]', ['בוקר']],
   ['in a code fence, followed by a remark', '```json\n[{"meal":"בוקר"}]\n```\nבתיאבון [1]!', ['בוקר']],
   ['inside an object', '{"menu": [{"meal":"בוקר"}]}', ['בוקר']],
+  [
+    'inside an object, with an unescaped quote',
+    '```json\n{"menu":\n[{"meal":"פיתה 15 ס"מ"}]\n}\n```',
+    ['פיתה 15 ס"מ'],
+  ],
   ['with unescaped quotes and a trailing comma', '[{"meal":"פיתה 15 ס"מ", "a":"\\"",},]', ['פיתה 15 ס"מ']],
   ['when it was cut off', '[{"meal":"בוקר","items":[{"a":1}]},{"meal":"ערב","items":[{"a":1},', ['בוקר']],
 ])('a paid answer is parsed %s', (_, answer, meals) => {
   const { list } = parseAiJson({ text: answer, isCut: false }, 'תפריט')
   expect(list.map((meal) => (meal as { meal: string }).meal)).toEqual(meals)
+})
+
+const said = { understood: 'wish', targets: { calories: 1600 }, avoid: ['דגים'] }
+const meals = [
+  { meal: 'בוקר', items: [{ food: 'ביצה' }], variants: [{ items: [{ food: 'לחם' }] }] },
+  { meal: 'ערב' },
+]
+
+test.each([
+  ['as asked for', [said, ...meals]],
+  ['as one record', { ...said, meals }],
+  ['as one record in a list', [{ ...said, days: meals }]],
+  ['apart', { understood: said, meals }],
+])('what the AI has understood comes first, whether it writes the meals %s', (_, answer) => {
+  const text = JSON.stringify(answer, null, 1)
+  expect(parseAiJson({ text, isCut: false }, 'תפריט')).toEqual({ list: [said, ...meals], isCut: false })
+  expect(readJsonList(`בבקשה: ${text}`)).toEqual([said, ...meals])
+  const cut = { text: text.slice(0, text.indexOf('ערב')), isCut: true }
+  expect(parseAiJson(cut, 'תפריט')).toEqual({ list: [said, meals[0]], isCut: true })
 })
 
 test.each([

@@ -1,11 +1,45 @@
+/** What precedes an answer that is one record, or a list whose first record holds all others. */
+const BEFORE_RECORD = /^[^[{]*(?:\[\s*(?=\{\s*"understood"))?(?=\{)/
+/** The beginning of a record's list of records. Lists with the excluded names are parts of a meal or a day. */
+const INNER_LIST = /,?\s*"(?!items|exercises|sets|variants|alternatives)\w+"\s*:\s*\[\s*(?=\{)/
+
+/**
+ * Returns the answer with its records in one list, also if its end is missing. Instead of `[{"understood": …}, {…}]`, AI
+ * models often write `{"understood": …, "meals": [{…}]}`.
+ */
+export function asOneList(answer: string): string {
+  const start = BEFORE_RECORD.exec(answer)?.[0].length
+  const text = answer.slice(start)
+  const list = start === undefined ? null : INNER_LIST.exec(text)
+  if (!list) return answer
+  const head = text.slice(0, list.index)
+  if (!isStillOpen(head)) return answer
+  const understood = /^\{\s*"understood"\s*:\s*(\{.*\})\s*$/s.exec(head)?.[1]
+  const first = head.trim() === '{' ? '' : `${understood ?? `${head}}`}, `
+  const records = `[${text.slice(list.index + list[0].length)}`
+  const whole = salvageJson(records)
+  return `[${first}${(whole?.isWhole ? whole.text : records).slice(1)}`
+}
+
+/** Tells whether the record that a text begins with is still open at its end. */
+function isStillOpen(text: string): boolean {
+  let depth = 0
+  for (const character of text) {
+    if (character === '{') depth++
+    else if (character === '}' && !--depth) return false
+  }
+  return true
+}
+
 /**
  * Parses the JSON list in an AI's answer, from the first "[" to the last "]", and ignores the text around it. Returns
  * undefined when there is no list. Throws on invalid JSON and doesn't try to repair it.
  */
 export function readJsonList(answer: string): unknown[] | undefined {
-  const start = answer.indexOf('[')
-  const end = answer.lastIndexOf(']')
-  return start >= 0 && end > start ? JSON.parse(answer.slice(start, end + 1)) : undefined
+  const text = asOneList(answer)
+  const start = text.indexOf('[')
+  const end = text.lastIndexOf(']')
+  return start >= 0 && end > start ? JSON.parse(text.slice(start, end + 1)) : undefined
 }
 
 /** The text of an AI's answer. `isCut`: it reached the allowed length, so its end is missing. */
@@ -17,22 +51,34 @@ export interface AiText {
 /**
  * Parses the JSON list in an AI's answer that the coach has paid for. Repairs unescaped quotes, and keeps the complete
  * records of an answer that was cut off. `isCut`: records may be missing. Throws when the list is missing or empty.
- * `label` names the requested thing in the error message.
+ * `label` names the requested thing in the error message. The error's `cause` says what is wrong, for the AI.
  */
-export function parseAiJson({ text, isCut }: AiText, label: string): { list: unknown[]; isCut: boolean } {
+export function parseAiJson(answer: AiText, label: string): { list: unknown[]; isCut: boolean } {
+  const { isCut } = answer
+  const text = asOneList(answer.text)
   const start = text.indexOf('[')
-  if (start < 0) throw new Error(`ה-AI לא החזיר ${label} בפורמט צפוי`)
+  if (start < 0) throw new Error(`ה-AI לא החזיר ${label} בפורמט צפוי`, { cause: 'אין בה מערך JSON' })
   const body = text.slice(start)
+  const repaired = repairJson(body)
   const salvaged = salvageJson(body)
-  for (const reading of [body, repairJson(body), salvaged?.text]) {
+  const whole = salvageJson(repaired)
+  for (const reading of [body, repaired, salvaged?.text, whole?.isWhole && whole.text]) {
     const list = parsed(reading)
     if (Array.isArray(list) && list.length)
       return { list, isCut: isCut || (reading === salvaged?.text && !salvaged?.isWhole) }
   }
-  throw new Error('התשובה מה-AI לא תקינה')
+  throw new Error('התשובה מה-AI לא תקינה', { cause: faultIn(repaired) })
 }
 
-function parsed(text: string | null | undefined): unknown {
+function faultIn(text: string): string {
+  try {
+    return JSON.parse(text).length ? '' : 'המערך ריק'
+  } catch (error) {
+    return (error as Error).message
+  }
+}
+
+function parsed(text: string | false | undefined): unknown {
   try {
     return text && JSON.parse(text)
   } catch {

@@ -158,7 +158,9 @@ test('a correction returns the same menu in other amounts, and a second request 
   expect(macroDeviations(betterCorrection(plan, corrected, targets)!, targets)).toEqual([])
   const names = (menu: typeof plan) => menu.map(({ items }) => items.map(({ food }) => food))
   expect(names(corrected)).toEqual(names(plan))
-  expect(dropNonMeals(JSON.parse(await ask(retryPrompt('אשמח לעזור!')))).plan).toHaveLength(5)
+  expect(
+    dropNonMeals(JSON.parse(await ask(retryPrompt('אשמח לעזור!', 'אין בה מערך JSON')))).plan,
+  ).toHaveLength(5)
 })
 
 const planRequest = (workouts: number) =>

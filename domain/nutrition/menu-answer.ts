@@ -3,6 +3,7 @@
  * the foods and options that it offers beside the meals.
  */
 import { recordIn } from '../json.ts'
+import { asOneList } from '../read-json.ts'
 import { heldIn } from './avoided-foods.ts'
 import { isHarmful } from './avoided-list.ts'
 import { avoidedAfter, harmsIn } from './avoided-words.ts'
@@ -177,9 +178,14 @@ function readItem(item: MealItem & { written?: unknown }, foods: Foods): MealIte
   return { food: item.food, quantity: item.quantity, ...values }
 }
 
-/** Prompt for a single retry after an answer that couldn't be parsed. */
-export const retryPrompt = (answer: string): string =>
-  `החזר שוב את אותו תפריט, JSON תקין בלבד. הקפד שכל מרכאות בתוך ערך יהיו מוברזלות.\n\n${answer}`
+/** Prompt for a single retry after an answer that couldn't be parsed. `fault`: what was wrong with it. */
+export const retryPrompt = (answer: string, fault: string): string =>
+  `החזר שוב את אותו תפריט, JSON תקין בלבד. הקפד שכל מרכאות בתוך ערך יהיו מוברזלות.
+מה לא היה תקין בתשובה: ${fault}
+המבנה הוא מערך אחד: קודם הרשומה שאומרת מה הבנת, ואחריה רשומה לכל ארוחה:
+[{"understood":"wish","targets":{},"goal":"","avoid":[]},{"meal":"ארוחת בוקר","day_type":"any","items":[{"food":"","quantity":"","calories":0,"protein":0,"carbs":0,"fat":0}]}]
+
+${answer}`
 
 /**
  * Returns the second answer with what the first one had understood, if the second doesn't repeat it. Otherwise a change
@@ -187,7 +193,7 @@ export const retryPrompt = (answer: string): string =>
  */
 export function withUnderstood(second: unknown[], first: string): unknown[] {
   if ('understood' in recordIn(second[0])) return second
-  const [said] = /\{\s*"understood"[^{}]*(?:\{[^{}]*\}[^{}]*)*\}/.exec(first) ?? []
+  const [said] = /\{\s*"understood"[^{}]*(?:\{[^{}]*\}[^{}]*)*\}/.exec(asOneList(first)) ?? []
   try {
     return said ? [JSON.parse(said), ...second] : second
   } catch {

@@ -23,7 +23,7 @@ import {
 import { buildMenuPrompt, type MenuPromptInput } from '../../../domain/nutrition/menu-prompt.ts'
 import { type Understood, understoodWords } from '../../../domain/nutrition/menu-request.ts'
 import type { Targets } from '../../../domain/nutrition/targets.ts'
-import { type AiText, parseAiJson } from '../../../domain/read-json.ts'
+import { type AiText, asOneList, parseAiJson } from '../../../domain/read-json.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
 
@@ -121,13 +121,15 @@ async function listIn(answer: AiText, ask: Ask, say: Say): Promise<ReturnType<ty
   try {
     return parseAiJson(answer, 'תפריט')
   } catch (unreadable) {
-    const { text } = answer
+    const text = asOneList(answer.text)
     const wasCut =
       answer.isCut || text.lastIndexOf(']') < Math.max(text.lastIndexOf('['), text.lastIndexOf('}'))
     // Cut off before the first meal, there is nothing to repeat.
     if (wasCut && !text.includes('"meal"')) throw unreadable
     say('התשובה חזרה פגומה — מנסה שוב...')
-    const second = await ask(retryPrompt(text), 8192).catch(() => null)
+    const second = await ask(retryPrompt(answer.text, String((unreadable as Error).cause)), 8192).catch(
+      () => null,
+    )
     if (second === null) throw unreadable
     const { list, isCut } = parseAiJson(second, 'תפריט')
     return { list: withUnderstood(list, text), isCut: isCut || wasCut }
