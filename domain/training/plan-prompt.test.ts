@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { type ExerciseFileRecord, fromFile } from './exercise-library.ts'
 import { injuryLines } from './injuries.ts'
-import { buildExerciseList, buildPlanPrompt, templateSection } from './plan-prompt.ts'
+import { buildExerciseList, buildPlanPrompt, exampleNames, templateSection } from './plan-prompt.ts'
 
 const exercise = (name: string, muscle_group: string, media: { video?: string; thumb?: string } = {}) => ({
   name,
@@ -42,6 +44,33 @@ test('exercises with a video or picture come first, then Hebrew names, otherwise
     exercise('קרוס אובר', 'חזה'),
   ]
   expect(buildExerciseList(library, '')).toContain('לחיצת חזה, Push-Up, פרפר, קרוס אובר, Dips\n')
+})
+
+const fileLibrary = (
+  JSON.parse(readFileSync('public/data/strength_exercises.json', 'utf8')) as ExerciseFileRecord[]
+).map(fromFile)
+
+test('a plan for training at home gets the exercises for its equipment, and its example comes from the same list', () => {
+  const list = (request: string) => buildExerciseList(fileLibrary, request)
+  const home = list('מתאמן בבית עם משקולות יד וגומיות בלבד, 30 דקות, מתחיל. אלרגי לבוטנים')
+  expect(home).not.toMatch(/מכונה|כבל|פולי|סמית|עם מוט|קטלבל/)
+  for (const name of [
+    'לחיצת חזה עם גומייה',
+    'גובלט סקוואט',
+    'משיכת גומייה מלמעלה',
+    'דד באג',
+    'שכיבות סמיכה רגילות',
+  ])
+    expect(home).toContain(name)
+  // In a gym, the usual exercises stay, and those for the named equipment join them.
+  const gym = list('דגש חזה, חדר כושר עם קטלבלים')
+  for (const name of ['לחיצת רגליים במכונה', 'סווינג עם קטלבל']) expect(gym).toContain(name)
+  for (const request of ['בבית עם גומיות', 'מסה, חדר כושר']) {
+    const example = exampleNames(fileLibrary, request)
+    expect(buildPlanPrompt({ example })).toContain(`"name":"${example[0]}"`)
+    expect(example).toHaveLength(2)
+    for (const name of example) expect(list(request)).toContain(name)
+  }
 })
 
 test('a library that is still loading is not shown as an empty list', () => {

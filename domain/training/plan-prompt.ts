@@ -1,13 +1,14 @@
 /** Builds the AI prompt for a training plan, including the list of exercises that the AI may use. */
 import { wishesIn } from '../request-clauses.ts'
+import { equipmentIn } from './equipment.ts'
 import { isFilmed, type LibraryExercise } from './exercise-library.ts'
 import {
-  ANSWER_RULES,
+  answerRules,
   DAY_RULES,
   FILE_RULES,
   IRON_RULES,
   POWERLIFTING_RULES,
-  UNDERSTOOD_RULES,
+  understoodRules,
   WEEK_RULES,
 } from './plan-method.ts'
 
@@ -20,7 +21,11 @@ interface PlanPromptInput {
   templateSection?: string
   /** From `buildExerciseList`. */
   exerciseList?: string
+  /** From `exampleNames`. */
+  example?: readonly string[]
   hasFile?: boolean
+  /** The trainee already has a plan, which the request may mean to change. */
+  hasPlan?: boolean
   isForPowerlifting?: boolean
   /** The trainee's injuries, from `injuryLines`. They end the prompt, because they outrank all of it. */
   health?: string
@@ -34,7 +39,9 @@ export const buildPlanPrompt = ({
   pickerLine = '',
   templateSection = '',
   exerciseList = '',
+  example = [],
   hasFile,
+  hasPlan = false,
   isForPowerlifting,
   health = '',
 }: PlanPromptInput): string =>
@@ -42,14 +49,14 @@ export const buildPlanPrompt = ({
     'אתה מערכת בניית תוכניות האימון של הפלטפורמה. בנה אך ורק לפי השיטה שלה, שכתובה כאן, ולא לפי שיטות כושר כלליות.',
     `## הבקשה\n"${prompt}"`,
     `## מה שנבחר — גובר על כל ניחוש מתוך הטקסט\n${pickerLine}`,
-    UNDERSTOOD_RULES,
+    understoodRules(hasPlan && !hasFile),
     hasFile ? FILE_RULES : templateSection,
     IRON_RULES,
     isForPowerlifting ? POWERLIFTING_RULES : '',
     exerciseList,
     WEEK_RULES,
     DAY_RULES,
-    ANSWER_RULES,
+    answerRules(example),
     health && `## לפני הכול — הבריאות של המתאמן\n${health}`,
   ]
     .map((section) => section.trim())
@@ -77,13 +84,11 @@ type ListedExercise = Pick<LibraryExercise, 'name' | 'muscle_group' | 'video' | 
 const MOST_NAMES = 60
 const MOST_NAMES_UNASKED = 18
 
-/** Lists the exercise names that the AI may use. Shortens the groups that the request doesn't mention. */
-export function buildExerciseList(
-  library: readonly ListedExercise[] | null | undefined,
-  request: string,
-): string {
-  // An empty list would forbid every exercise, so say that the library is still loading.
-  if (!library?.length) return '## מאגר תרגילים\n(טוען...)'
+/**
+ * Returns the exercise names that the AI may use, by muscle group. Shortens the groups that the request doesn't mention, but
+ * keeps all exercises for the equipment that it names.
+ */
+function listedNames(library: readonly ListedExercise[], request: string): Map<string, string[]> {
   const groups = new Map<string, ListedExercise[]>()
   for (const exercise of library) {
     const group = exercise.muscle_group || 'אחר'
@@ -93,14 +98,36 @@ export function buildExerciseList(
   const hints = new Map(Object.entries(PROMPT_GROUP_HINTS))
   const asked = [...groups.keys()].filter((group) => hints.get(group)?.some((word) => text.includes(word)))
   const most = (group: string) => (!asked.length || asked.includes(group) ? MOST_NAMES : MOST_NAMES_UNASKED)
+  const equipment = equipmentIn(request)
+  const namesOf = (group: string, exercises: readonly ListedExercise[]) => {
+    const names = exercises.toSorted((a, b) => usefulness(b) - usefulness(a)).map(({ name }) => name)
+    const fitting = equipment ? names.filter(equipment.fits).slice(0, MOST_NAMES) : []
+    if (equipment?.isAll && fitting.length) return fitting
+    return [...new Set([...names.slice(0, most(group)), ...fitting])]
+  }
+  return new Map([...groups].map(([group, exercises]) => [group, namesOf(group, exercises)]))
+}
+
+/** Lists the exercise names for the prompt. */
+export function buildExerciseList(
+  library: readonly ListedExercise[] | null | undefined,
+  request: string,
+): string {
+  // An empty list would forbid every exercise, so say that the library is still loading.
+  if (!library?.length) return '## מאגר תרגילים\n(טוען...)'
   return [
     '## ═══ מאגר תרגילים מורשה (שמות מדויקים בלבד) ═══',
     '⚠️ השתמש אך ורק בשמות האלה, בדיוק כפי שהם כתובים. אל תמציא שמות.',
-    ...[...groups].map(([group, exercises]) => {
-      const names = exercises.toSorted((a, b) => usefulness(b) - usefulness(a)).map(({ name }) => name)
-      return `### ${group}\n${names.slice(0, most(group)).join(', ')}\n`
-    }),
+    ...[...listedNames(library, request)].map(([group, names]) => `### ${group}\n${names.join(', ')}\n`),
   ].join('\n')
+}
+
+/** Returns a press and a fly out of the list, for the prompt's example, or else other exercises. */
+export function exampleNames(library: readonly ListedExercise[], request: string): string[] {
+  const names = [...listedNames(library, request).values()].flat()
+  const press = names.find((name) => /^לחיצת חזה/.test(name)) ?? names[0]
+  const others = names.filter((name) => name !== press)
+  return [press, others.find((name) => /^פרפר/.test(name)) ?? others[0]].filter((name) => name !== undefined)
 }
 
 /** Ranks exercises with a film or photo first, then those with a Hebrew name. */

@@ -3,7 +3,7 @@ import { fromFile } from './exercise-library.ts'
 import { openDays } from './plan.ts'
 import { allowedIn, readUnderstoodPlan, understoodPlanWords, withoutForbidden } from './plan-understood.ts'
 
-const asked = { request: '', isForPowerlifting: false, hasTemplate: true, hasFile: false }
+const asked = { request: '', isForPowerlifting: false, hasTemplate: true, hasFile: false, hasPlan: true }
 
 test('what the AI has understood of a request counts, and else the request’s own words', () => {
   const words = (request: string, said?: object, others = {}) => {
@@ -22,6 +22,15 @@ test('what the AI has understood of a request counts, and else the request’s o
   expect(words('שיא', {}, { isForPowerlifting: true, hasFile: true })).toBe(
     ' — פאוורליפטינג, חלוקה לפי הבקשה',
   )
+})
+
+test.each([
+  ['the trainee has a plan', {}, true],
+  ['there is no plan to change', { hasPlan: false }, false],
+  ['a file brings another plan', { hasFile: true }, false],
+])('a request may change the present plan: %s', (_, others, isChange) => {
+  const { understood } = readUnderstoodPlan([{ understood: 'change' }, { day: 'א' }], { ...asked, ...others })
+  expect(understood.isChange).toBe(isChange)
 })
 
 const library = [

@@ -19,9 +19,13 @@ export interface AskedPlan {
   isForPowerlifting: boolean
   hasTemplate: boolean
   hasFile: boolean
+  /** Whether the trainee already has a plan, which the request may mean to change. */
+  hasPlan: boolean
 }
 
 interface UnderstoodPlan {
+  /** The request changes the present plan, and is not for a new one. */
+  isChange: boolean
   /** The goal that the request names, such as "cut". Empty if it names none. */
   goal: string
   isForPowerlifting: boolean
@@ -43,6 +47,7 @@ export function readUnderstoodPlan(
   const by = split === 'request' || split === 'template' || split === 'method' ? split : bySplit
   return {
     understood: {
+      isChange: first.understood === 'change' && asked.hasPlan && !asked.hasFile,
       goal: typeof goal === 'string' ? menuGoalOf(goal) : goalAsked(asked.request),
       isForPowerlifting: typeof powerlifting === 'boolean' ? powerlifting : asked.isForPowerlifting,
       split: by === 'template' && !asked.hasTemplate ? 'method' : by,
@@ -57,7 +62,12 @@ export function readUnderstoodPlan(
 const SPLIT_WORDS = { request: 'חלוקה לפי הבקשה', template: 'חלוקה לפי התבנית', method: '' }
 
 /** "זוהתה בקשה לתוכנית חדשה — מסה, חלוקה לפי התבנית, בלי סקוואט" */
-export function understoodPlanWords({ goal, isForPowerlifting, split, avoid }: UnderstoodPlan): string {
+export function understoodPlanWords({
+  goal,
+  isForPowerlifting,
+  split,
+  avoid,
+}: Omit<UnderstoodPlan, 'isChange'>): string {
   const named = [
     goal && goalWord(goal),
     isForPowerlifting && 'פאוורליפטינג',

@@ -15,6 +15,8 @@ import { analyze, splitSkeleton } from './body.ts'
 import { ORDER, photoPlanRules } from './prompt.ts'
 
 const MOST_PHOTOS = 4
+/** Six days take up to 8,500 tokens, because each set is a record. */
+const MOST_TOKENS = 12_000
 const UNMEASURED = { waist: 0, leg: 0, shoulders: 0, arm: 0, iliac: 0 }
 
 export default {
@@ -42,7 +44,7 @@ export default {
     const content = [...photos.slice(0, MOST_PHOTOS).map(photoBlock), { type: 'text', text: ORDER }]
     const answer = await askAi(call, {
       model: 'claude-sonnet-4-6',
-      max_tokens: 8000,
+      max_tokens: MOST_TOKENS,
       system,
       messages: [{ role: 'user', content }],
     })

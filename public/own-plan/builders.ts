@@ -47,6 +47,7 @@ export const planBuilderOf = (self: Self): TemplateResult =>
         request: planRequestOf(self),
         build: planBuild(self.row.email),
         trainee: self.row,
+        hasPlan: self.plan.now.active.length > 0,
         goal: self.row.goal,
         template: '',
         library: () => wholeLibrary(self.me),

@@ -71,15 +71,24 @@ function workoutsIn(text: string): number {
   return Number((chosen ?? asked ?? usual)?.[1] ?? 3)
 }
 
+const requestIn = (text: string): string => /^## הבקשה\n"(.*?)"\n\n/ms.exec(text)?.[1] ?? ''
+
+/** "תחליף רק את הדדליפט, השאר נשאר" */
+const isChange = (text: string): boolean =>
+  text.includes('\n- "change"') &&
+  /(?:ת?חלי[פף]|תוסי[פף]|תוריד|תורד)י? /.test(requestIn(text)) &&
+  !/\d|תוכנית|מסה|חיטוב/.test(requestIn(text))
+
 /** Understands only the words that the product knows, too. */
 function understoodIn(text: string, hasFile: boolean): object {
   const { understood } = readUnderstoodPlan([], {
-    request: /^## הבקשה\n"(.*?)"\n\n/ms.exec(text)?.[1] ?? '',
+    request: requestIn(text),
+    hasPlan: false,
     isForPowerlifting: text.includes('\nPL-1'),
     hasTemplate: text.includes('\n## תבנית ברירת מחדל'),
     hasFile,
   })
-  const { isForPowerlifting: powerlifting, ...others } = understood
+  const { isForPowerlifting: powerlifting, isChange: _, ...others } = understood
   return { understood: 'plan', powerlifting, ...others }
 }
 
@@ -87,6 +96,8 @@ export const plan: Kind = {
   of: 'plan',
   begins: 'אתה מערכת בניית תוכניות האימון של הפלטפורמה',
   answer({ text, hasFile }) {
+    if (isChange(text))
+      return [{ understood: 'change', goal: '', powerlifting: false, split: 'method', avoid: [] }]
     const week = WEEK.slice(0, hasFile ? 2 : workoutsIn(text))
     const days = exercisesFor(week, exercisesIn(text)).map((names, day) => ({
       day: `${hasFile && !day ? 'מתוך הקובץ המצורף — ' : ''}יום ${LETTERS[day]}׳ — ${week[day]}`,

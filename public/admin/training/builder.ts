@@ -56,7 +56,7 @@ export const planBuilders = (card: Card): TemplateResult => html`
 
 async function generatePlanWithAI(card: Card): Promise<void> {
   const box = requestOf(card)
-  const { text, files, workouts, focus } = box
+  const { text, files, workouts, focus, isNew } = box
   const request = text.trim()
   if (!request) return showMessageIn(box, 'יש לתאר את התוכנית קודם', 'err')
   const question = {
@@ -67,6 +67,7 @@ async function generatePlanWithAI(card: Card): Promise<void> {
     template: defaultTemplate(),
     isForPowerlifting: false,
     health: injuryLines(traineeRow.of(card)?.injuries),
+    hasPlan: planOf(card).now.active.length > 0 && !isNew,
   }
   const built = await buildFrom(box, buildOf(card), async (say) => {
     say('Claude חושב...')

@@ -6,6 +6,7 @@ import { type AnsweredPlan, readPlanAnswer } from '../../../domain/training/plan
 import {
   buildExerciseList,
   buildPlanPrompt,
+  exampleNames,
   PLAN_TOKENS,
   templateSection,
 } from '../../../domain/training/plan-prompt.ts'
@@ -15,8 +16,10 @@ import {
   understoodPlanWords,
   withoutForbidden,
 } from '../../../domain/training/plan-understood.ts'
-import { askAi } from '../ai/ask-ai.ts'
+import { withWrittenWeights } from '../../../domain/training/written-weights.ts'
+import { AiRefusal, askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
+import { ASKS_FOR_CHANGE } from './change.ts'
 
 export interface Question {
   /** The trainee's email. */
@@ -30,6 +33,8 @@ export interface Question {
   /** The trainee's injuries, from `injuryLines`. What they have declared is added to each request (ask-ai.ts). */
   health: string
   files: readonly Attachment[]
+  /** Whether the trainee already has a plan. The request may then mean to change that, and nothing is built. */
+  hasPlan: boolean
 }
 
 type Library = readonly LibraryExercise[]
@@ -49,13 +54,16 @@ export async function buildPlan(question: Question, library: Library): Promise<B
 
 /** Returns the content of the message to the AI. */
 export function contentOf(question: Question, library: Library): string | object[] {
-  const { request, pickerLine, template, isForPowerlifting, health, files } = question
+  const { request, pickerLine, template, isForPowerlifting, health, files, hasPlan } = question
+  const exercises = files.length ? library : allowedIn(library, request)
   const prompt = buildPlanPrompt({
     prompt: request,
     pickerLine,
     templateSection: template && templateSection(template),
-    exerciseList: buildExerciseList(files.length ? library : allowedIn(library, request), request),
+    exerciseList: buildExerciseList(exercises, request),
+    example: exampleNames(exercises, request),
     hasFile: files.length > 0,
+    hasPlan,
     isForPowerlifting,
     health,
   })
@@ -73,14 +81,17 @@ interface Kept {
 /** Reads an answer, without what the request forbids. `read` converts the answered days. Throws if none are left. */
 export function readPlan<Plan extends { days: Day[] }>(
   answer: readonly unknown[],
-  { request, isForPowerlifting, template, files }: Question,
+  { request, isForPowerlifting, template, files, hasPlan }: Question,
   library: Library,
   read: (days: readonly unknown[]) => Plan,
 ): Plan & Kept {
-  const asked = { request, isForPowerlifting, hasTemplate: !!template, hasFile: files.length > 0 }
+  const hasFile = files.length > 0
+  const asked = { request, isForPowerlifting, hasTemplate: !!template, hasFile, hasPlan }
   const { understood, days: answered } = readUnderstoodPlan(answer, asked)
+  if (understood.isChange) throw new AiRefusal(ASKS_FOR_CHANGE)
   const plan = read(answered)
-  const { days, removed } = withoutForbidden(plan.days, understood.avoid, library)
+  const weighed = hasFile ? withWrittenWeights(plan.days, answered) : plan.days
+  const { days, removed } = withoutForbidden(weighed, understood.avoid, library)
   if (!days.length) throw new Error('תוכנית ריקה')
   return { ...plan, days, removed, understood: understoodPlanWords(understood) }
 }

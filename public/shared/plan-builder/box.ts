@@ -1,16 +1,18 @@
 /** The form for having the AI build a whole new training plan. It is shown below the current plan. */
-import { html, type TemplateResult } from 'lit-html'
+import { html, nothing, type TemplateResult } from 'lit-html'
 import {
   FOCUS_HE,
   type PlannedFor,
   recommendedWorkouts,
   WORKOUTS_A_WEEK,
 } from '../../../domain/training/plan-request.ts'
+import { press } from '../../ui/button.ts'
 import { bindChange, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { isBuilding, priceOf } from '../ai/builds.ts'
 import { type BoxOnPage, requestBox } from '../ai/request-box.ts'
 import type { PlanRequest } from './build.ts'
+import { ASKS_FOR_CHANGE } from './change.ts'
 
 const PLACEHOLDER =
   'ימים, מטרה, ציוד, רמה ודגש שרירי. למשל: "4 ימים מסה, חדר כושר מלא, מתקדם, דגש על חזה עליון"'
@@ -58,7 +60,20 @@ export const planBuilder = ({ request, trainee, more, ...shown }: PlanBuilder): 
     body: () => html`
       <div class="stack">
         ${planPickers(request, trainee)}
+        <p class="quiet">כאן נבנית תוכנית חדשה שלמה. תרגיל בודד משנים בעורך התוכנית.</p>
         ${requestBox(request, { placeholder: PLACEHOLDER, button: '✨ צור תוכנית', ...shown })}
+        ${request.refused === ASKS_FOR_CHANGE && !isBuilding(shown.build) ? buildAnyway(request, shown.run) : nothing}
         ${more}
       </div>`,
   })
+
+/** For a request that the AI has taken for a change of the present plan. */
+function buildAnyway(request: PlanRequest, run: () => unknown): TemplateResult {
+  const buildNew = async () => {
+    request.isNew = true
+    await Promise.resolve(run()).finally(() => {
+      request.isNew = false
+    })
+  }
+  return html`<button type="button" class="button" @click=${press(buildNew)}>בנה בכל זאת תוכנית חדשה</button>`
+}

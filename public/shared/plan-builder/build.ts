@@ -17,9 +17,16 @@ export interface PlanRequest extends AiRequestBox {
   workouts: number | null
   /** A key of `FOCUS_HE`, or empty for no emphasis. */
   focus: string
+  /** The user wants a new plan, although the AI takes the request for a change of the present one. */
+  isNew: boolean
 }
 
-export const newPlanRequest = (): PlanRequest => ({ ...emptyBox(), workouts: null, focus: '' })
+export const newPlanRequest = (): PlanRequest => ({
+  ...emptyBox(),
+  workouts: null,
+  focus: '',
+  isNew: false,
+})
 
 export const planBuild = (email: string): Build => ({
   email,
@@ -32,6 +39,8 @@ interface PlanOrder<Delivered> {
   request: PlanRequest
   build: Build
   trainee: PlannedFor
+  /** Whether the trainee has a plan that the request may mean to change. */
+  hasPlan: boolean
   /** The coach's default week, which the AI follows. Empty if there is none. */
   template: string
   /** Whether the plan follows the rules for powerlifting. */
@@ -52,7 +61,7 @@ export function orderPlan<Delivered>(
   order: PlanOrder<Delivered>,
 ): Promise<Built<{ plan: BuiltPlan; delivered: Delivered }> | null> {
   const { request, build, trainee, template, isForPowerlifting, working, library, deliver } = order
-  const { text, files, workouts, focus } = request
+  const { text, files, workouts, focus, isNew } = request
   const pickerLine = planPickerLine(workouts, focus, trainee)
   const question = {
     about: build.email,
@@ -62,6 +71,7 @@ export function orderPlan<Delivered>(
     template,
     isForPowerlifting,
     health: injuryLines(trainee.injuries),
+    hasPlan: order.hasPlan && !isNew,
   }
   const exercises = library()
   return buildFrom(request, { ...build, needs: exercises }, async (say, charge) => {
@@ -75,7 +85,10 @@ export function orderPlan<Delivered>(
 }
 
 interface AskedPlan
-  extends Pick<PlanOrder<void>, 'request' | 'build' | 'trainee' | 'template' | 'library' | 'deliver'> {
+  extends Pick<
+    PlanOrder<void>,
+    'request' | 'build' | 'trainee' | 'hasPlan' | 'template' | 'library' | 'deliver'
+  > {
   goal: string | null
   /** Shows the result to the user, whatever screen is open by then. */
   tell(text: string, kind: StatusMessage['kind']): void

@@ -21,7 +21,7 @@ import { formOf } from '../../profile-form.ts'
 import { me } from '../../state.ts'
 import { payWhenStored } from '../../unsaved-charges.ts'
 import { openPhotoPlanModal } from '../photo-plan/window.ts'
-import { handOverDays, mayTakeDays } from './plan.ts'
+import { handOverDays, mayTakeDays, planOf } from './plan.ts'
 
 export const planRequestOf = recordOf((_card: Card): PlanRequest => newPlanRequest())
 
@@ -52,6 +52,7 @@ export async function buildPlanFor(card: Card): Promise<boolean> {
     request: planRequestOf(card),
     build: planBuild(card.email),
     trainee: card.trainee,
+    hasPlan: planOf(card).now.active.length > 0,
     goal: formOf(card).typed.goal,
     template: defaultTemplate(),
     library: () => wholeLibrary(me),

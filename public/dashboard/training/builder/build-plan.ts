@@ -35,6 +35,7 @@ export async function buildPlan(state: BuilderState): Promise<void> {
     request: state.request,
     build: planBuild(email),
     trainee: app.clientData!,
+    hasPlan: false, // the trainee has just agreed to replace it
     template: '',
     isForPowerlifting: goal === 'powerlifting' && isPowerlifting(goal, state.request.text),
     working: 'בונה תוכנית... זה לוקח כחצי דקה',
