@@ -48,6 +48,21 @@ async function buildFromPhotos(page: Page): Promise<void> {
   await sheet.getByRole('button', { name: 'דלג' }).click()
 }
 
+test('a request to change one exercise leaves the plan as it is and costs nothing, unless the coach wants a new one', async ({
+  panel,
+  sql,
+}) => {
+  const before = await creditsOf(sql)
+  await openTrainee(panel, 'גיא חדד')
+  await askFor(panel, 'תחליף רק את הדדליפט, השאר נשאר')
+  await expect(status(panel)).toContainText('תרגיל בודד משנים בעורך התוכנית — הטוקנים הוחזרו')
+  await expect(panel.getByText('יש שינויים שלא נשמרו')).toHaveCount(0)
+  expect(await creditsOf(sql)).toEqual(before)
+  await panel.getByRole('button', { name: 'בנה בכל זאת תוכנית חדשה' }).click()
+  await expect(status(panel)).toContainText('4 ימי אימון נבנו')
+  await expect(panel.getByText('יש שינויים שלא נשמרו')).toBeVisible()
+})
+
 test('a plan for five workouts a week has five days of known exercises and a superset, and is stored by a save', async ({
   panel,
   sql,

@@ -44,9 +44,10 @@ test('the AI first says what it understood, and gets the rules for each kind of 
   expect(copied).toContain('## 📄 מצב: חילוץ מקובץ מצורף')
   expect(copied).toContain(targets)
   expect(copied).not.toMatch(/מצב שימור|התפריט הנוכחי:|## עקרונות/)
-  expect(buildMenuPrompt({ ...asked, targets: {}, person: nobody, goal: '' })).not.toMatch(
-    /יעדי מאקרו:|המתאמן:|מטרת המתאמן:/,
-  )
+  const unknown = buildMenuPrompt({ ...asked, targets: {}, person: nobody, goal: '' })
+  expect(unknown).not.toMatch(/יעדי מאקרו:|המתאמן:|מטרת המתאמן:/)
+  expect(unknown).toContain('המשקל והיעדים של המתאמן לא ידועים')
+  expect(created + copied).not.toContain('לא ידועים')
 })
 
 test('each category lists at most 45 foods, those with measures first, and no banned ones', () => {

@@ -37,10 +37,15 @@ interface TraineeFacts {
 export const targetWords = ({ calories, protein, carbs, fat }: Targets): string =>
   `${calories || '—'} קל׳ | חלבון ${protein || '—'}ג׳ | פחמימה ${carbs || '—'}ג׳ | שומן ${fat || '—'}ג׳`
 
+/** Without it, the AI takes the targets of the prompt's example, or invents a diet. */
+const UNKNOWN =
+  'המשקל והיעדים של המתאמן לא ידועים. אל תמציא אותם ואל תיקח אותם מהדוגמה. תפריט חדש נבנה ממנות רגילות לפי מה שכן ידוע עליו, בלי גירעון קלורי שלא התבקש.'
+
 /** Returns a prompt line for each known fact about the trainee. */
 const factLines = (request: string, { person, targets = {}, goal, isGoalChosen }: TraineeFacts): string[] => [
   ...(person ? bodyLines(person) : []),
   ...(Object.values(targets).some(Boolean) ? [`יעדי מאקרו: ${targetWords(targets)}`] : []),
+  ...(!person?.current_weight && !Object.values(targets).some(Boolean) ? [UNKNOWN] : []),
   ...(goal ? [`מטרת המתאמן: ${goalWord(goal)}${aboutGoal(request, goal, isGoalChosen)}`] : []),
 ]
 

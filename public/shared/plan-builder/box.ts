@@ -62,18 +62,22 @@ export const planBuilder = ({ request, trainee, more, ...shown }: PlanBuilder): 
         ${planPickers(request, trainee)}
         <p class="quiet">כאן נבנית תוכנית חדשה שלמה. תרגיל בודד משנים בעורך התוכנית.</p>
         ${requestBox(request, { placeholder: PLACEHOLDER, button: '✨ צור תוכנית', ...shown })}
-        ${request.refused === ASKS_FOR_CHANGE && !isBuilding(shown.build) ? buildAnyway(request, shown.run) : nothing}
+        ${request.refused === ASKS_FOR_CHANGE && !isBuilding(shown.build) ? buildAnyway(request, shown) : nothing}
         ${more}
       </div>`,
   })
 
 /** For a request that the AI has taken for a change of the present plan. */
-function buildAnyway(request: PlanRequest, run: () => unknown): TemplateResult {
+function buildAnyway(request: PlanRequest, { run, build }: Pick<BoxOnPage, 'run' | 'build'>): TemplateResult {
   const buildNew = async () => {
     request.isNew = true
     await Promise.resolve(run()).finally(() => {
       request.isNew = false
     })
   }
-  return html`<button type="button" class="button" @click=${press(buildNew)}>בנה בכל זאת תוכנית חדשה</button>`
+  return html`
+    <div class="row">
+      <button type="button" class="button" @click=${press(buildNew)}>בנה בכל זאת תוכנית חדשה</button>
+      <span class="quiet">${priceOf(build)}</span>
+    </div>`
 }
