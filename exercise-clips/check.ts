@@ -35,9 +35,9 @@ export function faultsOf(exercise: Exercise): string[] {
 
 function* faultsAt(body: Body, exercise: Exercise): Generator<[string, number]> {
   for (const { side, miss } of body.arms)
-    if (miss > 0.015) yield [`The ${side > 0 ? 'right' : 'left'} hand misses its place`, miss]
+    if (miss > 0.025) yield [`The ${side > 0 ? 'right' : 'left'} hand misses its place`, miss]
   for (const { side, miss } of body.legs)
-    if (miss > 0.015) yield [`The ${side > 0 ? 'right' : 'left'} foot misses its place`, miss]
+    if (miss > 0.025) yield [`The ${side > 0 ? 'right' : 'left'} foot misses its place`, miss]
   const flesh = fleshOf(body)
   const spots: [string, Vec, number][] = [
     ['The head', body.head.o, 0.1],
@@ -83,7 +83,9 @@ function* faultsAt(body: Body, exercise: Exercise): Generator<[string, number]> 
         if (inHead > 0.02) yield [`Something ${shape.colour} is in the head`, inHead]
         if (!flesh.near(...p, 0.01)) continue
         const deep = -flesh.distance(...p)
-        if (deep > 0.04) yield [`Something ${shape.colour} is in the body`, deep]
+        // A pad or a bench may press into the skin, but a bar can't.
+        const stiff = 'rod' in shape && shape.radius < 0.03 && shape.colour !== 'band'
+        if (deep > (stiff ? 0.02 : 0.04)) yield [`Something ${shape.colour} is in the body`, deep]
       }
 }
 

@@ -368,7 +368,7 @@ export const straps =
       const [a, b] = [add(end, times(across, 0.06)), sub(end, times(across, 0.06))]
       const knot = add(end, times(unit(sub(from, end)), 0.16))
       return [
-        rod(from, knot, 0.009, 'accent'),
+        rod(from, knot, 0.009, 'band'),
         rod(a, b, 0.016, 'dark'),
         rod(a, knot, 0.007, 'dark'),
         rod(b, knot, 0.007, 'dark'),

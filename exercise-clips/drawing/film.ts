@@ -1,7 +1,7 @@
 /** Makes the pictures of an exercise, and with ffmpeg its clip, its still picture, and contact sheets. */
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { FRAMES_PER_SECOND, movementOf } from '../figure/movement.ts'
@@ -93,6 +93,9 @@ async function encode(args: readonly string[], size: string, frames: Iterable<Ui
 
 const SIZE = `${WIDTH}x${HEIGHT}`
 
+/** The size of a clip in bytes. */
+const MOST = 45 * 1024
+
 /** Draws a clip that phones can play while it loads, and its still picture. */
 export async function drawClip(drawn: Drawn, video: string, thumb: string): Promise<void> {
   const { exercise } = drawn
@@ -100,32 +103,28 @@ export async function drawClip(drawn: Drawn, video: string, thumb: string): Prom
   const { bodies, order, still } = movement
   const camera = cameraOn(exercise, bodies)
   const frames = bodies.map((body) => draw(drawn, body, camera))
-  const h264 = [
-    '-c:v',
-    'libx264',
-    '-preset',
-    'veryslow',
-    '-tune',
-    'animation',
-    '-crf',
-    '27',
-    '-pix_fmt',
-    'yuv420p',
-  ]
-  const file = [
-    '-movflags',
-    '+faststart',
-    '-metadata',
-    `comment=${codeOf(drawn, movement)}`,
-    '-f',
-    'mp4',
-    video,
-  ]
-  await encode(
-    [...h264, '-threads', '1', ...file],
-    SIZE,
-    order.map((i) => frames[i]!),
-  )
+  const code = codeOf(drawn, movement)
+  // Phones load a clip in the middle of a workout, so one that is too large is stored again with less detail.
+  for (const quality of [27, 30, 33]) {
+    const h264 = ['-c:v', 'libx264', '-preset', 'slower', '-tune', 'animation', '-crf', `${quality}`]
+    const file = [
+      '-pix_fmt',
+      'yuv420p',
+      '-movflags',
+      '+faststart',
+      '-metadata',
+      `comment=${code}`,
+      '-f',
+      'mp4',
+      video,
+    ]
+    await encode(
+      [...h264, '-threads', '1', ...file],
+      SIZE,
+      order.map((i) => frames[i]!),
+    )
+    if (statSync(video).size <= MOST) break
+  }
   const body = bodies[still]!
   const close = draw(drawn, body, cameraOn(exercise, [body], true))
   const top = (HEIGHT - WIDTH) / 2

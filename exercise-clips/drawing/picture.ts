@@ -115,7 +115,7 @@ export const LOOKS = {
   dark: { colour: linear(0x26282d), shine: 0.25 },
   pad: { colour: linear(0x33363e), shine: 0.12 },
   frame: { colour: linear(0x7d8592), shine: 0.3 },
-  accent: { colour: linear(0xd4552a), shine: 0.2 },
+  accent: { colour: linear(0xb4bcc8), shine: 0.3 },
   rope: { colour: linear(0xcbb588), shine: 0.05 },
   band: { colour: linear(0xe0b23c), shine: 0.2 },
   wood: { colour: linear(0xa9825a), shine: 0.1 },
@@ -465,7 +465,7 @@ function backdrop(): Float32Array {
     for (let x = 0; x < WIDTH; x++) {
       const away = length([(x / WIDTH - 0.5) * 1.1, (y / HEIGHT - 0.42) * 1.1, 0])
       const t = Math.max(0, 1 - away * 1.25)
-      wall.set([62 + 62 * t, 66 + 65 * t, 76 + 68 * t], (y * WIDTH + x) * 3)
+      wall.set([92 + 66 * t, 98 + 68 * t, 110 + 70 * t], (y * WIDTH + x) * 3)
     }
   return wall
 }

@@ -3,17 +3,18 @@ import type { Exercise } from '../figure/pose.ts'
 import { inLine, onBench } from './shared.ts'
 
 const benchPress: Exercise = {
-  view: 50,
-  above: 18,
+  view: 35,
+  above: 28,
   equipment: [barbell(), bench({ seat: 0.18 })],
   poses: [
     { ...onBench, hands: [-0.47, 1.14, 0.3], elbows: 'back out down', thumbs: 'in' },
-    { hands: [-0.36, 0.7, 0.3] },
+    { hands: [-0.33, 0.7, 0.3] },
   ],
 }
 
 const pushUp: Exercise = {
-  view: 75,
+  view: 60,
+  above: 6,
   poses: [
     {
       ...inLine(0.55),

@@ -24,7 +24,7 @@ const deadlift: Exercise = {
   equipment: [barbell({ plates: 0.225 })],
   poses: [
     { hips: [-0.33, 0.6], lean: 60, hands: [0.065, 0.225, 0.27], elbows: 'back', thumbs: 'in' },
-    { hips: [-0.25, 0.79], lean: 50, hands: [0.065, 0.5, 0.27] },
+    { hips: [-0.28, 0.84], lean: 55, hands: [0.07, 0.5, 0.27] },
     { hips: [-0.03, 0.925], lean: 0, hands: [0.09, 0.78, 0.27] },
   ],
 }
