@@ -424,12 +424,12 @@ export const bench =
       boxAt([x, 0.02, 0], [0.06, 0.04, 0.4], 'frame'),
     ]
     const far = Math.max(0.1, back > 60 ? 0.05 : long * Math.cos(angle) * 0.8)
-    const under = high + Math.sin(angle) * far - pad - 0.01
+    const under = high + Math.tan(angle) * far - pad / Math.cos(angle)
     return [
       boxAt(backMiddle, [long, pad, wide], 'pad', -back),
       boxAt(seatMiddle, [seat, pad, wide], 'pad', tilt),
       ...foot(at + seat * 0.7, high - pad + (back < 0 ? Math.sin(lean) * seat * 0.7 : 0)),
-      ...foot(at - far, back > 60 ? high - pad : Math.max(0.1, Math.min(under, high))),
+      ...foot(at - far, back > 60 ? high - pad : Math.max(0.1, under)),
       boxAt([at + (seat * 0.7 - far) / 2, 0.07, 0], [seat * 0.7 + far, 0.05, 0.05], 'frame'),
     ]
   }

@@ -17,7 +17,7 @@ export const GROUPS = 9
 const STRIDE = 20
 
 /** How strongly a group blends within itself, in metres. */
-const SOFTNESS = [0.04, 0.02, 0.02, 0.018, 0.018, 0.03, 0.03, 0.022, 0.022]
+const SOFTNESS = [0.04, 0.02, 0.02, 0.018, 0.018, 0.03, 0.03, 0.03, 0.03]
 
 interface Cone {
   group: number
@@ -79,7 +79,8 @@ function legCones(leg: Leg, i: 0 | 1): Cone[] {
     cone(a, thigh, [0.026, -0.13, side * 0.008], [0.016, -0.33, 0], [0.06, 0.046]),
     cone(a, thigh, [-0.022, -0.12, 0], [-0.012, -0.33, 0], [0.058, 0.04]),
     cone(b, shin, [0.004, 0, 0], [0, -0.4, 0], [0.05, 0.031]),
-    cone(b, shin, [-0.024, -0.1, side * 0.005], [-0.012, -0.23, 0], [0.05, 0.034], { wide: 1.08 }),
+    cone(b, shin, [-0.008, -0.03, 0], [-0.024, -0.13, side * 0.004], [0.044, 0.047]),
+    cone(b, shin, [-0.024, -0.13, side * 0.004], [-0.008, -0.29, 0], [0.047, 0.033]),
   ]
 }
 

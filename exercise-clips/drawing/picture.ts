@@ -61,16 +61,17 @@ interface Ray {
   share: number
 }
 
-/** A bright soft light from the upper left, and a dim one from everywhere. They turn with the camera. */
+/** A bright soft light from above, on the side that the figure looks to, and a dim one from everywhere. */
 function raysFor({ right, ahead }: Camera): Ray[] {
   const front = unit([-ahead[0], 0, -ahead[2]])
   const from = (x: number, y: number, z: number) =>
     unit(add(add(times(right, x), [0, y, 0]), times(front, z)))
+  const side = right[0] > 0.25 ? 0.5 : -0.5
   const main = Array.from({ length: 5 }, (_, i): Ray => {
     const angle = (i / 5) * 2 * Math.PI
     const spread = 0.17
     return {
-      to: from(-0.5 + spread * Math.cos(angle), 1.0, 0.62 + spread * Math.sin(angle)),
+      to: from(side + spread * Math.cos(angle), 1.0, 0.62 + spread * Math.sin(angle)),
       share: 0.72 / 5,
     }
   })
@@ -212,6 +213,7 @@ export class Picture {
     }
     const middle = add(camera.eye, times(camera.ahead, 6.5))
     const texel = MAP_SIZE / MAP
+    const fine = this.parts[1]?.first ?? 0 // the body is added first
     let full = 0
     for (const { to, share } of raysFor(camera)) {
       const side = unit(cross(to, Math.abs(to[1]) > 0.9 ? [1, 0, 0] : [0, 1, 0]))
@@ -224,9 +226,15 @@ export class Picture {
         const z = position[i * 3 + 2]!
         const u = ((x * side[0] + y * side[1] + z * side[2] - ox) / texel) | 0
         const v = ((x * over[0] + y * over[1] + z * over[2] - oy) / texel) | 0
-        if (u < 0 || v < 0 || u >= MAP || v >= MAP) continue
+        if (u < 0 || v < 0 || u >= MAP - 1 || v >= MAP - 1) continue
         const near = x * to[0] + y * to[1] + z * to[2]
-        if (near > maps[v * MAP + u]!) maps[v * MAP + u] = near
+        const o = v * MAP + u
+        if (near > maps[o]!) maps[o] = near
+        if (i < fine) continue
+        // Equipment has fewer vertices, so each covers more.
+        if (near > maps[o + 1]!) maps[o + 1] = near
+        if (near > maps[o + MAP]!) maps[o + MAP] = near
+        if (near > maps[o + MAP + 1]!) maps[o + MAP + 1] = near
       }
       const half = unit(sub(to, camera.ahead))
       full += share * Math.max(0, to[1])

@@ -12,7 +12,7 @@ const curl: Exercise = {
 }
 
 const pushdown: Exercise = {
-  view: 60,
+  view: 110,
   equipment: [cable({ from: [0.5, 2.1, 0], handle: 'rope' })],
   poses: [
     { hips: [-0.06, 0.92], lean: 10, hands: [0.37, 1.08, 0.05], elbows: [-0.8, -0.3, 0.6], thumbs: 'up' },

@@ -24,7 +24,7 @@ const seatedRow: Exercise = {
   ],
   poses: [
     {
-      hips: [0, 0.41],
+      hips: [-0.05, 0.41],
       lean: 6,
       feet: [0.86, 0.43, 0.14],
       heels: -70,

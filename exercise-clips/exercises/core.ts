@@ -21,7 +21,7 @@ const crunch: Exercise = {
       fingers: 'up back',
       thumbs: 'down',
     },
-    { curl: [12, 34], head: 12 },
+    { curl: [8, 30], head: 12 },
   ],
 }
 

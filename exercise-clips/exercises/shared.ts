@@ -11,6 +11,15 @@ export const onBench: Pose = {
   head: 0,
 }
 
+/** Leaning back on a bench whose back is raised by so many degrees: 20 to 85, as in `bench({ back })`. */
+export function onIncline(back: number): Pose {
+  const angle = (back * Math.PI) / 180
+  const depth = 0.115
+  const up = (0.125 - depth * Math.cos(angle)) / Math.sin(angle)
+  const hips = [depth * Math.sin(angle) - up * Math.cos(angle), 0.575] as const
+  return { hips, lean: back - 90, feet: [hips[0] + 0.5, 0, 0.2], toes: 12, head: 0 }
+}
+
 /** Lying on the back on the floor, with the knees up. */
 export const onFloor: Pose = { hips: [0, 0.125], lean: -90, feet: [0.56, 0, 0.13], toes: 5, head: 0 }
 
