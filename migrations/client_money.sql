@@ -72,7 +72,7 @@ language sql stable as $$
   select min(since) from (
     select greatest(txn_date, open_month) as since from charges where open_month is not null
     union all
-    select txn_date from others, private.accounts(array[p_client]) where coach_email = p_coach and newer < -left_over - 1
+    select txn_date from others, private.accounts(array[p_client]) where coach_email = p_coach and private.unless_small(newer + left_over) < 0
   ) unpaid
 $$;
 

@@ -170,7 +170,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
       coalesce(sum(amount) filter (where status = 'pending'), 0) as pending
     from client_debt_transactions where coach_email = as_coach() group by client_email
   ) open join clients c on c.email = open.client_email
-  where c.coach_email is distinct from as_coach() and (open.balance >= 1 or open.pending > 0)
+  where c.coach_email is distinct from as_coach() and (open.balance > 0 or open.pending > 0)
   order by 2, 1
 $$;
 

@@ -44,7 +44,7 @@ begin
     r := private.write_receipt(r, caller_email(), p_for_months => '{}');
   end if;
   payment := (select id from client_debt_transactions where receipt_id = r.id);
-  perform private.pay_month(m, payment);
+  perform private.pay_month(m, private.left_over(m.client_email, m.coach_email), payment);
   update client_payments set receipt_id = r.id where id = p_id;
   -- If nobody asks for the month, its charge goes with the money: the coach may cancel the receipt before the mark.
   update client_debt_transactions set with_payment = payment
@@ -94,9 +94,9 @@ begin
   money := private.left_over(m.client_email, m.coach_email) - needed;
   perform private.uncharge(array(select id from client_payments where id = any (months) and not paid));
   select * into m from client_payments where id = any (months) and not paid order by period_start limit 1;
-  if money >= 1 and m.id is not null then
+  if private.unless_small(money) > 0 and m.id is not null then
     update client_payments set amount = least(amount, money) where id = m.id returning * into m;
-    perform private.pay_month(m);
+    perform private.pay_month(m, money);
   end if;
   update client_payments set is_let_go = true where id = any (months);
   return cardinality(months);

@@ -47,7 +47,7 @@ end $$;
 /* Divides a sum among months, to the agora. */
 create or replace function private.divide(p_sum numeric, p_months bigint[]) returns void
 language sql as $$
-  update client_payments set
+  update client_payments set let_off = 0,
     amount = round(p_sum * place / cardinality(p_months), 2) - round(p_sum * (place - 1) / cardinality(p_months), 2)
   from unnest(p_months) with ordinality month (id, place) where client_payments.id = month.id
 $$;
@@ -85,7 +85,7 @@ begin
     places := greatest(round(charge.amount / price), 1);
     if places > 0.75 * cardinality(p_months) then places := cardinality(p_months); end if;
     beyond := charge.amount - price * cardinality(p_months);
-    if beyond > price - 1 then
+    if private.is_enough(beyond, price) then
       insert into client_debt_transactions
         (client_email, coach_email, type, origin, category, amount, description, note, txn_date, created_by, for_months)
       values (p_client, p_coach, 'charge', charge.origin, charge.category, beyond, charge.description, charge.note,
@@ -114,12 +114,19 @@ begin
   update client_payments set charge_id = charge where id = m.id;
 end $$;
 
-/* Marks a month as paid. `p_payment` is the payment that has paid it; by default the newest that still counts, for money
-   that was left over. */
-create or replace function private.pay_month(m client_payments, p_payment bigint default null) returns void
+/* Marks a month as paid with this money. If at most a shekel is missing, the month costs what came: people pay three months
+   for 2,000 shekels with 666 each. `p_payment` is the payment that has paid it; by default the newest that still counts, for
+   money that was left over. */
+drop function if exists private.pay_month(client_payments, bigint);
+create or replace function private.pay_month(m client_payments, p_money numeric, p_payment bigint default null) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
+declare
+  missing constant numeric := case when private.is_enough(p_money, m.amount) then greatest(m.amount - p_money, 0) else 0 end;
 begin
-  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), is_unmarked = false
+  m.amount := m.amount - missing;
+  update client_debt_transactions set amount = amount - missing where missing > 0 and id = m.charge_id;
+  update client_payments set paid = true, paid_at = current_date, paid_by = caller_email(), is_unmarked = false,
+    amount = m.amount, let_off = let_off + missing
   where id = m.id;
   if m.charge_id is null then perform private.charge_paid_month(m); end if;
   update client_debt_transactions set for_months = for_months || m.id
@@ -133,7 +140,7 @@ begin
 end $$;
 
 /* Pays those of these months that the money covers: first one that costs exactly what was paid, then charged ones, then the
-   oldest. None is paid in part, but a shekel may be missing. */
+   oldest. None is paid in part. */
 create or replace function private.pay_months(p_months bigint[], p_money numeric, p_payment bigint default null) returns void
 language plpgsql as $$
 declare
@@ -141,12 +148,13 @@ declare
 begin
   for m in
     select * from client_payments where id = any (p_months) and not paid and amount > 0
-    order by abs(amount - coalesce((select p.amount from client_debt_transactions p where id = p_payment), p_money)) >= 1,
+    order by private.unless_small(
+        amount - coalesce((select p.amount from client_debt_transactions p where id = p_payment), p_money)) <> 0,
       charge_id is null, period_start, id
   loop
     exit when p_money <= 0;
-    continue when m.amount > p_money + 1;
-    perform private.pay_month(m, p_payment);
+    continue when not private.is_enough(p_money, m.amount);
+    perform private.pay_month(m, p_money, p_payment);
     p_money := p_money - m.amount;
   end loop;
 end $$;
@@ -172,7 +180,7 @@ declare
       and (is_unmarked and not is_dropped
         or hidden_by > 0 and paid_at is not null and (is_let_go or written_off is not null))), 0);
 begin
-  if money - held < 1 then return; end if;
+  if money <= held then return; end if;
   perform private.pay_months(array(
     select id from private.due_months(p_client, p_coach, money) due join client_payments on id = due
     where case when p_months is null then not is_unmarked else id = any (p_months) end), money - held);
@@ -186,7 +194,7 @@ declare
   left_over constant numeric := private.left_over(p.client_email, p.coach_email); -- with this payment
 begin
   if p.for_months = '{}' then return; end if;
-  if p.for_months is null and abs(left_over) < 1 then -- it was the exact sum of the other debts
+  if p.for_months is null and left_over = 0 then -- it was the exact sum of the other debts
     update client_debt_transactions set for_months = '{}' where id = p.id;
     return;
   end if;
@@ -240,7 +248,13 @@ language sql as $$
     for_months = nullif(array(select month from unnest(for_months) month where month <> all (p_months)), '{}')
   where type = 'payment' and for_months && p_months
     and client_email in (select client_email from client_payments where id = any (p_months));
-  update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null where id = any (p_months);
+  -- The full price returns.
+  update client_debt_transactions d set amount = d.amount + missing
+  from (select charge_id, sum(let_off) as missing from client_payments where id = any (p_months) group by charge_id) m
+  where d.id = charge_id and missing > 0;
+  update client_payments set paid = false, paid_at = null, paid_by = null, receipt_id = null,
+    amount = amount + let_off, let_off = 0
+  where id = any (p_months);
   select private.uncharge(array(
     select m.id from client_payments m left join client_debt_transactions d on d.id = charge_id
     where m.id = any (p_months) and coalesce(origin = 'month', d.id is null)));
@@ -270,7 +284,7 @@ begin
   loop
     select * into later from client_payments l
     where (client_email, coach_email) = (p_client, p_coach)
-      and paid and period_start > m.period_start and amount >= m.amount - 1 and not is_let_go and written_off is null
+      and paid and period_start > m.period_start and private.is_enough(amount, m.amount) and not is_let_go and written_off is null
       and exists (
         select from client_debt_transactions
         where client_email = p_client and type = 'payment' and l.id = any (for_months))
@@ -280,7 +294,7 @@ begin
       select max(id) from client_debt_transactions
       where client_email = p_client and type = 'payment' and later.id = any (for_months));
     perform private.unpay(array[later.id]);
-    perform private.pay_month(m, payment);
+    perform private.pay_month(m, later.amount, payment);
     update client_payments set receipt_id = later.receipt_id where id = m.id;
   end loop;
   missing := least(p_money, -private.left_over(p_client, p_coach));
@@ -290,7 +304,7 @@ begin
       and not is_let_go and l.written_off is null
     order by period_start desc, l.id desc
   loop
-    exit when missing < 1;
+    exit when private.unless_small(missing) <= 0;
     perform private.unpay(array[later.id]);
     missing := missing - later.amount;
   end loop;
@@ -305,6 +319,7 @@ declare
   were_paid constant client_payments[] := array(select m from client_payments m where id = any (p_months) and paid);
   charge    client_debt_transactions;
   again     client_payments;
+  money     numeric;
   payment   bigint;
 begin
   if p_hider is not null then
@@ -319,7 +334,8 @@ begin
     perform private.uncharge(p_months);
     update client_payments m set hidden_by = p_hider where id = any (p_months);
     -- Remembers the payment.
-    update client_payments m set paid_at = was.paid_at, amount = was.amount, receipt_id = was.receipt_id
+    update client_payments m set
+      paid_at = was.paid_at, amount = was.amount, let_off = was.let_off, receipt_id = was.receipt_id
     from unnest(were_paid) was where m.id = was.id;
     return;
   end if;
@@ -336,17 +352,18 @@ begin
   for again in
     select * from client_payments where id = any (p_months) and paid_at is not null and not paid order by period_start
   loop
-    if private.left_over(again.client_email, again.coach_email) >= again.amount - 1 then
+    money := private.left_over(again.client_email, again.coach_email);
+    if private.is_enough(money, again.amount) then
       payment := (
         select id from client_debt_transactions where receipt_id = again.receipt_id and type = 'payment' and by_receipt);
-      perform private.pay_month(again, payment);
+      perform private.pay_month(again, money, payment);
       -- Nobody would ask for a dropped month without its payment.
       update client_debt_transactions set with_payment = payment
       where (again.is_let_go or again.written_off is not null)
         and id = (select charge_id from client_payments where id = again.id);
     else
       update client_payments set
-        paid_at = null, receipt_id = null, amount = case when charge_id is null then list_price else amount end
+        paid_at = null, receipt_id = null, let_off = 0, amount = case when charge_id is null then list_price else amount end
       where id = again.id;
     end if;
   end loop;
@@ -384,9 +401,9 @@ begin
   update client_debt_transactions set written_off = write_off
   where (client_email, coach_email, type) = (p_client, coach, 'charge') and written_off is null;
   select * into m from client_payments where id = any (months) and not paid order by period_start, id limit 1;
-  if money >= 1 and m.id is not null then
+  if money > 0 and m.id is not null then
     update client_payments set amount = money where id = m.id returning * into m;
-    perform private.pay_month(m);
+    perform private.pay_month(m, money);
   end if;
   -- The charges keep naming these months: if the coach deletes the write-off, they ask for them again.
   update client_payments set charge_id = null where id = any (months) and not paid;

@@ -493,7 +493,7 @@ describe('a payment', () => {
     ['pays a month, and leaves other debts', 800, ['2026-12'], 300, 800],
     ['pays several months, the oldest first', 1600, ['2026-12', '2027-01'], 300, 0],
     ['pays none in part', 500, [], 0, 1400],
-    ['may lack a shekel', 799, ['2026-12'], 301, 800],
+    ['may lack a shekel, which nobody asks for', 799, ['2026-12'], 300, 800],
     ['pays months to come only if it covers all that are left', 2000, ['2026-12', '2027-01'], -100, 0],
     ['pays months to come if it covers them all', 2700, ['2026-12', '2027-01', '2027-02'], 0, 0],
   ])('%s', async (_, sum, paidMonths, debt, open) => {
@@ -559,6 +559,26 @@ describe('a payment', () => {
     }
     vi.useRealTimers()
     expect(answers).toEqual(new Set(['unknown', 'string', 'object']))
+  })
+
+  test('that lacks a shekel makes the month cost what came. Without it the full price returns, also after a renewal', async () => {
+    await sell('2026-12-05', { plan_type: 'ליווי 3 חודשים', subscription_price: 666.67 })
+    const payments: number[] = []
+    for (const day of ['2026-12-05', '2027-01-05', '2027-02-05']) {
+      await goTo(day)
+      payments.push(await pay(666))
+    }
+    await renew('2027-03-05', { plan_type: 'ליווי חודשי' })
+    expect([await paid(), await sums()]).toEqual([
+      ['2026-12', '2027-01', '2027-02'],
+      { debt: 666.67, open: 0 },
+    ])
+    await mark('2027-03', 666)
+    expect(await sums()).toEqual({ debt: 0, open: 0 })
+    await unmark('2027-03')
+    expect(await sums()).toEqual({ debt: 666.67, open: 0 })
+    await remove(payments[0]!)
+    expect([await paid(), await sums()]).toEqual([['2026-12', '2027-01'], { debt: 666.67, open: 667 }])
   })
 
   test('pays charged months first', async () => {

@@ -34,6 +34,8 @@ create table if not exists client_payments (
   created_at   timestamptz not null default now(),
   unique (client_email, coach_email, period, seq)
 );
+-- What was missing of the price when the month was paid: at most a shekel. It returns with the price.
+alter table client_payments add column if not exists let_off numeric(10,2) not null default 0;
 -- Of version 1.0.0. The trigger names all columns, and limits.sql creates it again.
 drop trigger if exists trg_count_written on client_payments;
 alter table client_payments drop column if exists was_start;
@@ -280,7 +282,8 @@ begin
     from (select charge_id, sum(p_monthly - amount) as change from months where is_free group by charge_id) changed
     where d.id = charge_id
   )
-  update client_payments m set list_price = p_monthly, amount = case when is_free then p_monthly else m.amount end
+  update client_payments m set
+    list_price = p_monthly, amount = case when is_free then p_monthly else m.amount end, let_off = 0
   from months where m.id = months.id;
 end $$;
 
@@ -308,19 +311,27 @@ begin
 end $$;
 grant execute on function reprice_paid_months(text, numeric) to signed_in;
 
+/* Returns whether money is enough for a price. At most a shekel may be missing. */
+create or replace function private.is_enough(p_money numeric, p_price numeric) returns boolean
+language sql immutable as $$ select p_price - p_money <= 1 $$;
+
+/* Returns a sum, or 0 if it is less than a shekel. */
+create or replace function private.unless_small(p_sum numeric) returns numeric
+language sql immutable as $$ select case when abs(p_sum) < 1 then 0 else p_sum end $$;
+
 /* Returns the accounts of these trainees, one for each coach:
      balance      what the trainee owes. Below 0, it is their credit, after all open months
      open_months  what the months add up to that have begun and that nobody has charged, less what is left over
      left_over    money that has paid neither a month nor anything else. Below 0, it is what the trainee owes for other
                   things than months
-   Less than a shekel is no debt: it is left of a price divided by months (domain/debts.ts). */
+   Less than a shekel is nothing: it is left of a price divided by months (domain/debts.ts). */
 create or replace function private.accounts(p_clients text[])
 returns table (client_email text, coach_email text, balance numeric, open_months numeric, left_over numeric)
 language sql stable set timezone = 'Asia/Jerusalem' as $$
   select client_email, coach_email,
-    case when abs(owed) < 1 then 0 when owed < 0 then least(owed + uncharged, 0) else owed end,
+    private.unless_small(case when owed < 0 then least(owed + uncharged, 0) else owed end),
     round(greatest(uncharged + least(owed, 0), 0)),
-    charged - owed
+    private.unless_small(charged - owed)
   from (
     select client_email, coach_email, sum(owed) as owed, sum(charged) as charged, sum(uncharged) as uncharged
     from (

@@ -91,7 +91,7 @@ begin
       where period_start <= current_date and not paid and not is_dropped and not is_unmarked
       group by client_email, coach_email)
     select open.* from open join private.accounts(array(select client_email from open)) using (client_email, coach_email)
-    where left_over >= 1
+    where left_over > 0
   loop
     begin
       perform private.settle(one.client_email, one.coach_email, one.months);

@@ -239,6 +239,7 @@ export interface Tables {
       receipt_id: number | null
       is_unmarked: boolean
       created_at: string
+      let_off: number
     }
     needed:
       | 'client_email'
