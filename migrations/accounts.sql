@@ -63,20 +63,33 @@ begin
     else 'none' end;
 end $$;
 
-/* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. A past with
-   the coach `p_but` doesn't count. */
-create or replace function private.is_taken(p_email text, p_but text) returns boolean
+/* Returns whether somebody with this address works here, or trained here before. A past with the coach `p_but` doesn't
+   count. */
+create or replace function private.has_past(p_email text, p_but text) returns boolean
 language sql stable as $$
   select not identity.opens(p_but, p_email) -- it holds something of somebody else
-    or exists (select from clients where email = p_email)
     or exists (select from coaches where email = p_email)
     or exists (select from coach_deputies where senior_email = p_email or deputy_email = p_email and agreed_at is not null)
     or exists (select from studio_coaches where coach_email = p_email)
     or exists (select from private.former_coaches where client_email = p_email and coach_email <> p_but)
 $$;
 
+/* Returns whether an address already belongs to somebody. Whoever moved to it would take that person's place. */
+create or replace function private.is_taken(p_email text, p_but text) returns boolean
+language sql stable as
+$$ select exists (select from clients where email = p_email) or private.has_past(p_email, p_but) $$;
+
 create or replace function is_known_address(p_email text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$ select private.is_taken(p_email, '') $$;
+
+/* Returns whether an address gets sign-in links even when somebody asks for many. A request for the self-serve track alone
+   doesn't count: anybody can send one with any address, and could then flood it with mail. */
+create or replace function private.gets_links(p_email text) returns boolean
+language sql stable as $$
+  select exists (select from identity.accounts where email = p_email)
+    or exists (select from clients c where email = p_email and not private.is_open_request(c))
+    or private.has_past(p_email, '')
+$$;
 
 /* Returns whether somebody is a coach, a trainee or the owner here. People who have only asked to become one aren't. */
 create or replace function is_member(p_email text) returns boolean

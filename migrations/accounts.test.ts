@@ -134,3 +134,17 @@ test('a coach whom the owner removed reaches nobody, and nobody else can get the
   expect((await reached(otherCoach))!.trainees).toBe(2)
   await expect(move()).rejects.toThrow('הכתובת החדשה כבר קיימת במערכת')
 })
+
+test('many sign-in links are mailed to everybody who trains or works here, but not for a mere request', async () => {
+  const gets = async (email: string) => (await db.sql`select private.gets_links(${email}) as gets`)[0]!.gets
+  const asked = 'asked@example.test'
+  await db.sql`insert into clients ${db.sql({ email: asked, coaching_start: '2026-01-01', coaching_end: '2026-01-01', freelancer_status: 'pending' })}`
+  expect(await Promise.all([trainee, coach, asked, 'nobody@example.test'].map(gets))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ])
+  expect((await db.sql`select is_known_address(${asked}) as known`)[0]!.known).toBe(true)
+  await db.sql`delete from clients where email = ${asked}`
+})

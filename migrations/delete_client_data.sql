@@ -1,4 +1,4 @@
--- Deletes a trainee's account with everything stored about them. Their group messages and community posts stay.
+-- Deletes a trainee's account with everything stored about them, also what they wrote to their team.
 
 /* Deletes a trainee's rows in all tables, their files and their sign-in account. Returns how many rows there were in each
    table. All in one transaction: a trainee who could still sign in, but has no rows, couldn't delete the rest. The server
@@ -41,7 +41,7 @@ begin
     where relnamespace = 'public'::regnamespace and not attisdropped
       and (attname in ('client_email', 'user_email') or (relname, attname) in (
         ('intake_forms', 'email'), ('referrals', 'referrer_email'), ('referrals', 'referee_email'),
-        ('token_requests', 'coach_email')))
+        ('token_requests', 'coach_email'), ('group_messages', 'sender_email'), ('feed_posts', 'author_email')))
     group by attrelid
     order by attrelid <> 'studio_waitlist'::regclass -- first, or it would give the trainee their places back
   loop

@@ -21,9 +21,12 @@ create table if not exists intake_forms (
   refunded_at       timestamptz,
   refund_note       text
 );
+-- True: the platform's owner will be told in a mail about several questionnaires.
+alter table intake_forms add column if not exists mail_waits boolean not null default false;
 create index if not exists idx_intake_created on intake_forms (created_at desc);
+create index if not exists idx_intake_mail on intake_forms (created_at) where mail_waits;
 create index if not exists idx_intake_email on intake_forms (email);
-call private.people_write('intake_forms');
+call private.people_write('intake_forms', but => 'mail_waits');
 
 create policy intake_sel on intake_forms for select to signed_in using (
   (select is_staff()));

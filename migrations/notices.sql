@@ -57,6 +57,13 @@ end $$;
 create or replace trigger trg_end_notice after insert on coach_notifications
   for each row when (new.client_email <> '') execute function private.end_notice();
 
+/* Returns the id that a notification holds, or null if it holds something else. A comparison with the id as text would read
+   the whole table instead of its index. */
+create or replace function private.id_in(notice jsonb, field text) returns bigint
+language sql immutable parallel safe as $$
+  select case when notice ->> field ~ '^[0-9]{1,18}$' then (notice ->> field)::bigint end
+$$;
+
 /* Returns the newest notifications in a coach's bell, 70 of each kind. So none hides those of another kind, or about another
    person. Also returns the newest open alarm about each person, however old, and about those whom a senior coach shows the
    caller. `is_waiting` tells whether the coach still has something to do; null where nobody can know. */
@@ -92,16 +99,17 @@ begin
       jsonb_build_object('data', data || jsonb_build_object('is_waiting', case data ->> 'kind'
         when 'payment_claim' then exists (
           select from client_debt_transactions t
-          where t.coach_email = p_coach and status = 'pending' and t.id::text = n.data ->> 'payment_id')
+          where t.coach_email = p_coach and status = 'pending' and t.id = private.id_in(n.data, 'payment_id'))
         when 'churn_risk' then exists (
-          select from churn_alerts a where a.coach_email = p_coach and status = 'new' and a.id::text = n.data ->> 'alert_id')
+          select from churn_alerts a
+          where a.coach_email = p_coach and status = 'new' and a.id = private.id_in(n.data, 'alert_id'))
         when 'new_lead' then exists (
           select from coach_sales s where s.coach_email = p_coach and status = 'lead' and lead_phone = n.data ->> 'phone')
         when 'urgent_question' then coalesce(is_open, false)
         when 'concern' then coalesce(is_open, false)
         when 'teacher_withdrew' then exists (
           select from studio_slots s
-          where s.id::text = n.data ->> 'slot_id' and slot_start > now() and status = 'scheduled'
+          where s.id = private.id_in(n.data, 'slot_id') and slot_start > now() and status = 'scheduled'
             and coalesce(s.coach_email, '') = ''
             and not exists (select from studio_coach_bookings b where b.slot_id = s.id and b.status = 'approved'))
       end)) end) shown

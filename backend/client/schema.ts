@@ -755,6 +755,7 @@ export interface Tables {
       work_started_at: string | null
       refunded_at: string | null
       refund_note: string | null
+      mail_waits: boolean
     }
     needed: 'full_name'
   }
