@@ -16,8 +16,11 @@ interface Answer {
 let answers: Answer[] = []
 const whole = (answer: unknown): Answer => ({ text: JSON.stringify(answer), stop_reason: 'end_turn' })
 
+const asked: string[] = []
+
 beforeAll(() => {
-  vi.stubGlobal('fetch', async () => {
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
+    asked.push(JSON.parse(body).messages[0].content)
     const { text, stop_reason } = answers.shift()!
     return Response.json({ content: [{ text }], stop_reason })
   })
@@ -125,4 +128,16 @@ test('wherever an answer is cut off, a changed menu loses nothing, and nobody is
       expect([built.isOff, built.summary]).toEqual([true, expect.stringContaining('נקטעה')])
       expect(built.summary).not.toContain('✓')
     }
+})
+
+test('the second try says what was wrong with the first, and keeps what the first had understood', async () => {
+  const current: Meal[] = [{ meal: 'בוקר', items: [item('ביצה קשה')] }]
+  const said = '{"understood":"change","targets":{},"avoid":["דגים"],"meals":['
+  answers = [
+    { text: `${said}{"meal":"ערב" "items":[{"food":"אורז"}]}]}`, stop_reason: 'end_turn' },
+    whole([...current, { meal: 'ערב', items: [item('אורז לבן מבושל')] }]),
+  ]
+  const { understood, plan } = await build('תוסיף אורז בערב', current)
+  expect(asked.at(-1)).toMatch(/מה לא היה תקין בתשובה: \S.*JSON at position \d+/)
+  expect([understood.kind, understood.avoid, plan.length]).toEqual(['change', ['דגים'], 2])
 })
