@@ -62,11 +62,21 @@ async function makeClips() {
   const folder = words.includes('--draft') ? SHEETS : 'public'
   mkdirSync(`${folder}/videos`, { recursive: true })
   mkdirSync(`${folder}/thumbs`, { recursive: true })
-  for (const drawn of chosen) {
-    const [video, thumb] = [`${folder}/videos/${drawn.id}.mp4`, `${folder}/thumbs/${drawn.id}.jpg`]
-    if (existsSync(thumb) && existsSync(video) && readFileSync(video).includes(codeOf(drawn))) continue
-    await drawClip(drawn, `${video}.new`, thumb)
-    renameSync(`${video}.new`, video) // a command that was stopped leaves no half clip
-    console.log(`${video}  ${Math.round(readFileSync(video).length / 1024)} KB  ${drawn.english}`)
+  const waiting = chosen.map((drawn) => ({
+    drawn,
+    video: `${folder}/videos/${drawn.id}.mp4`,
+    thumb: `${folder}/thumbs/${drawn.id}.jpg`,
+  }))
+  // While ffmpeg stores one clip, the next is drawn.
+  const lane = async () => {
+    for (let next = waiting.shift(); next; next = waiting.shift()) await makeClip(next)
   }
+  await Promise.all([lane(), lane()])
+}
+
+async function makeClip({ drawn, video, thumb }: { drawn: Drawn; video: string; thumb: string }) {
+  if (existsSync(thumb) && existsSync(video) && readFileSync(video).includes(codeOf(drawn))) return
+  await drawClip(drawn, `${video}.new`, thumb)
+  renameSync(`${video}.new`, video) // a command that was stopped leaves no half clip
+  console.log(`${video}  ${Math.round(readFileSync(video).length / 1024)} KB  ${drawn.english}`)
 }

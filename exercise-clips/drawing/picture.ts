@@ -218,16 +218,21 @@ export class Picture {
     for (const { to, share } of raysFor(camera)) {
       const side = unit(cross(to, Math.abs(to[1]) > 0.9 ? [1, 0, 0] : [0, 1, 0]))
       const over = cross(side, to)
-      const [ox, oy] = [dot(middle, side) - MAP_SIZE / 2, dot(middle, over) - MAP_SIZE / 2]
+      // Plain numbers, because these loops run for every vertex and direction.
+      const [tx, ty, tz] = to
+      const [ux, uy, uz] = times(side, 1 / texel)
+      const [vx, vy, vz] = times(over, 1 / texel)
+      const u0 = MAP / 2 - dot(middle, side) / texel
+      const v0 = MAP / 2 - dot(middle, over) / texel
       maps.fill(-1e9)
       for (let i = 0; i < floor; i++) {
         const x = position[i * 3]!
         const y = position[i * 3 + 1]!
         const z = position[i * 3 + 2]!
-        const u = ((x * side[0] + y * side[1] + z * side[2] - ox) / texel) | 0
-        const v = ((x * over[0] + y * over[1] + z * over[2] - oy) / texel) | 0
+        const u = (x * ux + y * uy + z * uz + u0) | 0
+        const v = (x * vx + y * vy + z * vz + v0) | 0
         if (u < 0 || v < 0 || u >= MAP - 1 || v >= MAP - 1) continue
-        const near = x * to[0] + y * to[1] + z * to[2]
+        const near = x * tx + y * ty + z * tz
         const o = v * MAP + u
         if (near > maps[o]!) maps[o] = near
         if (i < fine) continue
@@ -240,19 +245,22 @@ export class Picture {
       full += share * Math.max(0, to[1])
       for (let i = 0; i < count; i++) {
         const n = i * 3
-        const facing = normal[n]! * to[0] + normal[n + 1]! * to[1] + normal[n + 2]! * to[2]
+        const nx = normal[n]!
+        const ny = normal[n + 1]!
+        const nz = normal[n + 2]!
+        const facing = nx * tx + ny * ty + nz * tz
         if (facing <= 0) continue
         // Measured a little above the surface, so that it doesn't shade itself.
-        const x = position[n]! + normal[n]! * 0.012
-        const y = position[n + 1]! + normal[n + 1]! * 0.012
-        const z = position[n + 2]! + normal[n + 2]! * 0.012
-        const u = (x * side[0] + y * side[1] + z * side[2] - ox) / texel - 0.5
-        const v = (x * over[0] + y * over[1] + z * over[2] - oy) / texel - 0.5
-        const iu = Math.floor(u)
-        const iv = Math.floor(v)
+        const x = position[n]! + nx * 0.012
+        const y = position[n + 1]! + ny * 0.012
+        const z = position[n + 2]! + nz * 0.012
+        const u = x * ux + y * uy + z * uz + u0 - 0.5
+        const v = x * vx + y * vy + z * vz + v0 - 0.5
         let open = 1
-        if (iu >= 0 && iv >= 0 && iu < MAP - 1 && iv < MAP - 1) {
-          const near = x * to[0] + y * to[1] + z * to[2] + 0.018
+        if (u >= 0 && v >= 0 && u < MAP - 1 && v < MAP - 1) {
+          const iu = u | 0
+          const iv = v | 0
+          const near = x * tx + y * ty + z * tz + 0.018
           const o = iv * MAP + iu
           const fu = u - iu
           const fv = v - iv
@@ -262,7 +270,7 @@ export class Picture {
         }
         drawn[i * 5] = drawn[i * 5]! + share * facing * open
         if (i < floor && share > 0.08) {
-          const shine = normal[n]! * half[0] + normal[n + 1]! * half[1] + normal[n + 2]! * half[2]
+          const shine = nx * half[0] + ny * half[1] + nz * half[2]
           if (shine > 0.7) drawn[i * 5 + 1] = drawn[i * 5 + 1]! + share * shine ** 24 * open
         }
       }
