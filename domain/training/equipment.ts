@@ -1,5 +1,5 @@
 /** Finds the exercises for the equipment that a request names: "מתאמן בבית עם משקולות וגומיות". */
-import { wishesIn } from '../request-clauses.ts'
+import { clausesIn, wishesIn } from '../request-clauses.ts'
 
 /** How requests name a kind of equipment, and how exercises do. */
 const EQUIPMENT: readonly (readonly [asked: string, named: string])[] = [
@@ -8,18 +8,22 @@ const EQUIPMENT: readonly (readonly [asked: string, named: string])[] = [
   ['קטלבל|kettlebell', 'קטלבל'],
   ['trx|רצועות', 'trx'],
   [
-    '(?:ב|ה)?מוט(?! מתח)|barbell',
+    'מוט(?!\\p{L}| מתח)|barbell',
     'מוט(?! מתח| נמוך)|בנצ?ץ? פרס|פנדליי|זרצר|ראק פול|דדליפט קלאסי|סומו דד|טי באר|לנדמיין|jm',
   ],
   ['מכונ|מכשיר|machine', 'מכונ|מכשיר|סמית|האק|פק דק|לג פרס|כיסא כומר|בחגורה|מזחלת|ghd'],
   ['כבל|פולי|cable', 'כבל|פולי|קרוס ?אובר|פול ?אובר'],
 ]
 
-const AT_HOME = /(?<!\p{L})(?:בבית|ביתי(?:ים|ת)?|במלון|בפארק|at home)(?!\p{L})/iu
+const asking = (asked: string) => `(?<!\\p{L})[ובה]?(?:${asked})`
+const ANY = EQUIPMENT.map(([asked]) => `${asking(asked)}\\p{L}*`).join('|')
+
 const IN_GYM = /חדר ה?כושר|(?<!\p{L})ב?מכון|gym/iu
-const kinds = EQUIPMENT.map(([asked]) => `(?<!\\p{L})[ובה]?(?:${asked})\\p{L}*`).join('|')
+const AT_HOME = /(?<!\p{L})(?:בבית(?! (?:ה?ספר|ה?חולים|קפה|אבות|משפט))|ביתי(?:ים|ת)?|at home)(?!\p{L})/iu
+/** "יש לה ילדים בבית" says nothing about where she trains. */
+const TRAINS = new RegExp(`אימונ|אימון|מתאמנ|מתאמן|להתאמן|train|workout|^\\S+$|${ANY}`, 'iu')
 /** "משקולות יד וגומיות בלבד", "רק עם גומיות" */
-const NOTHING_ELSE = new RegExp(`(?:${kinds})(?: יד)? בלבד|רק (?:עם )?(?:${kinds})|only (?:${kinds})`, 'iu')
+const NOTHING_ELSE = new RegExp(`(?:${ANY})(?: יד)? בלבד|רק (?:עם )?(?:${ANY})|only (?:${ANY})`, 'iu')
 
 interface Equipment {
   /** There is no other equipment, as at home. */
@@ -28,11 +32,12 @@ interface Equipment {
   fits(name: string): boolean
 }
 
-/** Returns null if the request names no equipment. */
+/** Returns null if the request says nothing about equipment. */
 export function equipmentIn(request: string): Equipment | null {
   const wishes = wishesIn(request)
-  const has = EQUIPMENT.map(([asked]) => new RegExp(`(?<!\\p{L})[ובה]?(?:${asked})`, 'iu').test(wishes))
-  const isAll = !IN_GYM.test(wishes) && (AT_HOME.test(wishes) || NOTHING_ELSE.test(wishes))
+  const has = EQUIPMENT.map(([asked]) => new RegExp(asking(asked), 'iu').test(wishes))
+  const isAtHome = clausesIn(wishes).some((clause) => AT_HOME.test(clause) && TRAINS.test(clause))
+  const isAll = !IN_GYM.test(wishes) && (isAtHome || NOTHING_ELSE.test(wishes))
   if (!isAll && !has.includes(true)) return null
   return {
     isAll,

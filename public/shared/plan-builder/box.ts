@@ -11,7 +11,7 @@ import { bindChange, selectField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { isBuilding, priceOf } from '../ai/builds.ts'
 import { type BoxOnPage, requestBox } from '../ai/request-box.ts'
-import type { PlanRequest } from './build.ts'
+import { asNewPlan, type PlanRequest } from './build.ts'
 import { ASKS_FOR_CHANGE } from './change.ts'
 
 const PLACEHOLDER =
@@ -68,16 +68,11 @@ export const planBuilder = ({ request, trainee, more, ...shown }: PlanBuilder): 
   })
 
 /** For a request that the AI has taken for a change of the present plan. */
-function buildAnyway(request: PlanRequest, { run, build }: Pick<BoxOnPage, 'run' | 'build'>): TemplateResult {
-  const buildNew = async () => {
-    request.isNew = true
-    await Promise.resolve(run()).finally(() => {
-      request.isNew = false
-    })
-  }
-  return html`
-    <div class="row">
-      <button type="button" class="button" @click=${press(buildNew)}>בנה בכל זאת תוכנית חדשה</button>
-      <span class="quiet">${priceOf(build)}</span>
-    </div>`
-}
+const buildAnyway = (
+  request: PlanRequest,
+  { run, build }: Pick<BoxOnPage, 'run' | 'build'>,
+): TemplateResult => html`
+  <div class="row">
+    <button type="button" class="button" @click=${press(() => asNewPlan(request, run))}>בנה בכל זאת תוכנית חדשה</button>
+    <span class="quiet">${priceOf(build)}</span>
+  </div>`

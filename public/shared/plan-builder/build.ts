@@ -17,7 +17,7 @@ export interface PlanRequest extends AiRequestBox {
   workouts: number | null
   /** A key of `FOCUS_HE`, or empty for no emphasis. */
   focus: string
-  /** The user wants a new plan, although the AI takes the request for a change of the present one. */
+  /** The request is for a new plan, even if the AI could take it for a change of the present one. */
   isNew: boolean
 }
 
@@ -27,6 +27,16 @@ export const newPlanRequest = (): PlanRequest => ({
   focus: '',
   isNew: false,
 })
+
+/** Runs a build of a plan that is new in any case. */
+export async function asNewPlan<Result>(request: PlanRequest, run: () => Result): Promise<Awaited<Result>> {
+  request.isNew = true
+  try {
+    return await run()
+  } finally {
+    request.isNew = false
+  }
+}
 
 export const planBuild = (email: string): Build => ({
   email,

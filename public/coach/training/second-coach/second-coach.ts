@@ -10,7 +10,7 @@ import { type StatusMessage, showMessageIn } from '../../../shared/ai/request-bo
 import { type MenuEnded, menuBuild } from '../../../shared/menu-builder/build.ts'
 import { isUnsaved as isMenuUnsaved, setOpen } from '../../../shared/menu-editor/menu.ts'
 import { saveNutrition } from '../../../shared/menu-editor/saving.ts'
-import { planBuild } from '../../../shared/plan-builder/build.ts'
+import { asNewPlan, planBuild } from '../../../shared/plan-builder/build.ts'
 import { isUnsaved as isPlanUnsaved } from '../../../shared/training-editor/plan.ts'
 import { saveTraining } from '../../../shared/training-editor/saving.ts'
 import { ask } from '../../../ui/ask.ts'
@@ -119,7 +119,10 @@ async function runQuickGen(quick: QuickGen): Promise<void> {
   const began = Date.now()
   quick.since = began
   const ticker = setInterval(changed, 200)
-  const built = await Promise.all([buildPlanFor(card), buildMenuFor(card)]).finally(() => {
+  const built = await Promise.all([
+    asNewPlan(planRequestOf(card), () => buildPlanFor(card)),
+    buildMenuFor(card),
+  ]).finally(() => {
     clearInterval(ticker)
     update(quick, { since: null })
   })
