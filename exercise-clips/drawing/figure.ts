@@ -30,12 +30,12 @@ function addFlesh(picture: Picture, body: Body, muscles: readonly number[]): voi
   const flesh = fleshOf(body)
   const surface = surfaceOf(flesh, flesh.box.low, flesh.box.high, CELL)
   const glows = glowsOf(body, muscles)
-  const { points, normals, tags } = surface
+  const { points, normals, tags, extra } = surface
   const paint = new Float32Array(points.length)
   for (let i = 0; i < points.length; i += 3) {
     const p: Vec = [points[i]!, points[i + 1]!, points[i + 2]!]
     const group = tags[i / 3]!
-    const [clothes, shorts] = clothesAt(body, group, p)
+    const [clothes, shorts] = clothesAt(body, group, p, extra[i / 3]!)
     paint[i] = clothes
     paint[i + 1] = shorts
     paint[i + 2] = glowAt(glows, group, p)
@@ -47,15 +47,17 @@ function addFlesh(picture: Picture, body: Body, muscles: readonly number[]): voi
 }
 
 /** Returns how far a point is inside the clothes, and inside the shorts. */
-function clothesAt(body: Body, group: number, p: Vec): [number, number] {
+function clothesAt(body: Body, group: number, p: Vec, leg: number): [number, number] {
+  // The shorts end at the waist, and in a deep squat where the thighs touch the belly.
+  const shorts = limited(Math.max(0.085 - seenFrom(body.hips, p)[1], leg))
   if (group === 0) {
     const [x, y, z] = seenFrom(body.chest, p)
     const collar = Math.hypot(x - 0.005, Math.min(0, y - 0.085), z) - 0.088
-    return [limited(collar), limited(0.085 - seenFrom(body.hips, p)[1])]
+    return [limited(collar), shorts]
   }
   if (group <= 2) return [limited(seenFrom(body.arms[group === 1 ? 0 : 1].upper, p)[1] + 0.155), -0.05]
   if (group === 5 || group === 6)
-    return [limited(seenFrom(body.legs[group === 5 ? 0 : 1].thigh, p)[1] + 0.29), 0.05]
+    return [limited(seenFrom(body.legs[group === 5 ? 0 : 1].thigh, p)[1] + 0.29), shorts]
   return [-0.05, -0.05]
 }
 

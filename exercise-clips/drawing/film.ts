@@ -7,7 +7,7 @@ import { join } from 'node:path'
 import { FRAMES_PER_SECOND, movementOf } from '../figure/movement.ts'
 import type { Exercise } from '../figure/pose.ts'
 import type { Body } from '../figure/skeleton.ts'
-import { add, distance, type Vec } from '../figure/vectors.ts'
+import { add, distance, sub, type Vec } from '../figure/vectors.ts'
 import { addFigure, addShape } from './figure.ts'
 import { type Camera, cameraFor, HEIGHT, Picture, WIDTH } from './picture.ts'
 
@@ -54,7 +54,11 @@ function cameraOn(exercise: Exercise, bodies: readonly Body[], square = false): 
 const endsOf = ({ equipment = [] }: Exercise, body: Body): Vec[] =>
   equipment
     .flatMap((piece) => piece(body))
-    .flatMap((shape) => ('rod' in shape ? [...shape.rod] : ['ball' in shape ? shape.ball : shape.box.o]))
+    .flatMap((shape): Vec[] => {
+      if ('box' in shape) return [shape.box.o]
+      const high: Vec = [0, shape.radius, 0]
+      return ('rod' in shape ? shape.rod : [shape.ball]).flatMap((p) => [add(p, high), sub(p, high)])
+    })
 
 function draw({ exercise, muscles }: Drawn, body: Body, camera: Camera): Uint8Array {
   picture.clear()

@@ -93,6 +93,8 @@ export interface Flesh {
   near(x: number, y: number, z: number, radius: number): number
   /** The group whose surface was closest in the last measurement. */
   closest(): number
+  /** How much closer a thigh was than the trunk. */
+  extra(): number
   box: { low: Vec; high: Vec }
 }
 
@@ -231,6 +233,7 @@ export function fleshOf(body: Body): Flesh {
       return count
     },
     closest: () => closest,
+    extra: () => Math.max(-0.1, Math.min(0.1, groups[CORE]! - Math.min(groups[5]!, groups[6]!))),
     box: {
       low: add(low as unknown as Vec, [-0.03, -0.03, -0.03]),
       high: add(high as unknown as Vec, [0.03, 0.03, 0.03]),

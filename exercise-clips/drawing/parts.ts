@@ -6,6 +6,7 @@ import { type Surface, surfaceOf } from './surface.ts'
 type Piece = readonly [from: Vec, to: Vec, radius: number, radiusThere?: number]
 
 const NONE = new Uint8Array(0)
+const NOTHING = new Float32Array(0)
 
 interface Model {
   pieces: readonly Piece[]
@@ -253,6 +254,7 @@ function lathed(outline: readonly Point[], around: number): Surface {
     normals: new Float32Array(normals),
     triangles: new Uint32Array(triangles),
     tags: NONE,
+    extra: NOTHING,
   }
 }
 
@@ -307,6 +309,7 @@ function roundedBox(size: Vec): Surface {
     normals: new Float32Array(normals),
     triangles: new Uint32Array(triangles),
     tags: NONE,
+    extra: NOTHING,
   }
 }
 

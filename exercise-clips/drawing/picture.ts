@@ -469,7 +469,13 @@ function floorAround({ eye, ahead }: Camera): Surface {
       points[o + 2] = middle[2] + (j - TILES / 2) * TILE
       normals[o + 1] = 1
     }
-  return { points, normals, triangles: new Uint32Array(0), tags: new Uint8Array(0) }
+  return {
+    points,
+    normals,
+    triangles: new Uint32Array(0),
+    tags: new Uint8Array(0),
+    extra: new Float32Array(0),
+  }
 }
 
 let wall: Float32Array | undefined

@@ -8,6 +8,8 @@ export interface Surface {
   triangles: Uint32Array
   /** What the field says is closest to each vertex. */
   tags: Uint8Array
+  /** A second measurement of the field at each vertex. */
+  extra: Float32Array
 }
 
 interface Field {
@@ -16,6 +18,8 @@ interface Field {
   near?(x: number, y: number, z: number, radius: number): number
   /** What was closest in the last measurement. */
   closest?(): number
+  /** Something else about the last measurement, which changes evenly along the surface. */
+  extra?(): number
 }
 
 /** Cells along each side of a block. Only blocks that the surface may cross are measured. */
@@ -25,9 +29,11 @@ const UNKNOWN = 9
 let values = new Float32Array(0)
 let index = new Int32Array(0)
 let marks = new Uint8Array(0)
+let extras = new Float32Array(0)
 const points = new Float32Array(3 * 200_000)
 const normals = new Float32Array(3 * 200_000)
 const tags = new Uint8Array(200_000)
+const extra = new Float32Array(200_000)
 const triangles = new Uint32Array(6 * 200_000)
 
 /** Puts one vertex in each cell that the surface crosses, and joins those of neighbouring cells. `cell` is in metres. */
@@ -39,6 +45,7 @@ export function surfaceOf(field: Field, low: Vec, high: Vec, cell: number): Surf
     values = new Float32Array(size)
     index = new Int32Array(size)
     marks = new Uint8Array(size)
+    extras = new Float32Array(size)
   }
   values.fill(UNKNOWN, 0, size)
   index.fill(-1, 0, size)
@@ -147,6 +154,13 @@ export function surfaceOf(field: Field, low: Vec, high: Vec, cell: number): Surf
           normals[p + 1] = gy / g
           normals[p + 2] = gz / g
           tags[count] = marks[o + (x > 0.5 ? dx : 0) + (y > 0.5 ? nz : 0) + (z > 0.5 ? 1 : 0)]!
+          extra[count] =
+            x1 *
+              (y1 * (z1 * extras[o]! + z * extras[o + 1]!) +
+                y * (z1 * extras[o + nz]! + z * extras[o + nz + 1]!)) +
+            x *
+              (y1 * (z1 * extras[o + dx]! + z * extras[o + dx + 1]!) +
+                y * (z1 * extras[o + dx + nz]! + z * extras[o + dx + nz + 1]!))
           index[o] = count++
         }
   let t = 0
@@ -179,6 +193,7 @@ export function surfaceOf(field: Field, low: Vec, high: Vec, cell: number): Surf
     normals: normals.slice(0, count * 3),
     triangles: triangles.slice(0, t),
     tags: tags.slice(0, count),
+    extra: extra.slice(0, count),
   }
 }
 
@@ -203,6 +218,7 @@ function measured(field: Field, low: Vec, cell: number, nx: number, ny: number, 
               if (values[o + k] !== UNKNOWN) continue
               values[o + k] = field.distance(low[0] + i * cell, low[1] + j * cell, low[2] + k * cell)
               if (field.closest) marks[o + k] = field.closest()
+              if (field.extra) extras[o + k] = field.extra()
             }
           }
       }

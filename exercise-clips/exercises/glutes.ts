@@ -2,7 +2,8 @@ import { barbell, barPad, block, loopBand, mat } from '../equipment.ts'
 import type { Exercise } from '../figure/pose.ts'
 
 const hipThrust: Exercise = {
-  view: 70,
+  view: 42,
+  above: 12,
   equipment: [
     barbell({ plates: 0.2 }),
     barPad(),

@@ -20,7 +20,7 @@ const backSquat: Exercise = {
 }
 
 const deadlift: Exercise = {
-  view: 60,
+  view: 130,
   equipment: [barbell({ plates: 0.225 })],
   poses: [
     { hips: [-0.33, 0.6], lean: 60, hands: [0.065, 0.225, 0.27], elbows: 'back', thumbs: 'in' },
