@@ -361,6 +361,29 @@ language sql security definer set search_path = public, pg_temp as $$
 $$;
 grant execute on function build_payment_schedule(text) to signed_in;
 
+-- Version 1.0.0 didn't store the earlier period, and asked for months after an early end.
+call private.fill_later('renewals of version 1.0.0 can be taken back', each => 'clients', portion => $$
+  update clients c set earlier_period = jsonb_build_object(
+    'coaching_start', starts,
+    -- A night has renewed on the day after the last one, which a freeze may have moved.
+    'coaching_end', case when last_auto_renew_at = coaching_start + 1 then coaching_start else ends end,
+    'plan_type', (select key from json_each_text(amounts() -> 'planMonths') where value::int = months),
+    'subscription_price', case when price = private.monthly_price(c) then subscription_price else price end,
+    'period_months', months, 'entered', case when period = 1 then entered end)
+  from (
+    select client_email, coach_email, period, min(period_start) as starts, max(period_end) as ends, max(total) as months,
+      max(list_price) as price, min(created_at)::date as entered
+    from client_payments where client_email = any ($1) group by client_email, coach_email, period) earlier
+  where (c.email, c.coach_email, c.periods - 1) = (client_email, earlier.coach_email, period) and earlier_period is null
+$$);
+call private.fill_later('nobody is asked for months after an early end', each => 'clients', portion => $$
+  select private.update_schedule(c) from clients c
+  where email = any ($1) and exists (
+    select from client_payments
+    where (client_email, coach_email, period) = (c.email, c.coach_email, periods)
+      and period_start >= coaching_end and not paid and not is_dropped)
+$$);
+
 create or replace procedure private.follow_plan(old clients, new clients)
 language sql security definer set search_path = public, pg_temp as $$
   select private.update_schedule(new, new.periods > coalesce(old.periods, 0), old)

@@ -1,8 +1,9 @@
 /** Tests how the payment schedule follows a trainee's plan. */
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { migrate } from '../backend/database/migrate.ts'
 import { addDays } from '../domain/calendar.ts'
 import { clockOf } from '../tests/clock.ts'
-import { smallWorld } from '../tests/database.ts'
+import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
@@ -361,4 +362,33 @@ test('the form reads beforehand what a change will ask for, and nothing is store
   expect(await db.sql`select * from clients where email = ${trainee}`).toEqual(before)
   for (const stranger of [otherCoach, trainee, deputy])
     await expect(owed([{}, {}], stranger)).resolves.toEqual([null, null])
+})
+
+test('after the upgrade from version 1.0.0, a renewal can be taken back, and nobody is asked for months after an early end', async () => {
+  const { sql, close } = await databaseOf100()
+  const [who] = await sql`select email, coach_email from clients where coach_email <> '' limit 1`
+  const email = who!.email as string
+  const row = (next: Row) => sql`update clients set ${sql(next)} where email = ${email}`
+  await sql`delete from client_payments where client_email = ${email}`
+  await row({ plan_type: 'ליווי 3 חודשים', subscription_price: 500, coaching_start: '2026-06-10' })
+  await row({
+    ...{ periods: 2, coaching_start: '2026-09-15', coaching_end: '2026-10-15' },
+    ...{ plan_type: 'ליווי שנתי', subscription_price: 400, last_auto_renew_at: '2026-09-16' },
+  })
+  await migrate(sql)
+  while ((await sql`select private.fill_on(100) as what`)[0]!.what);
+  const [stored] = await sql`select earlier_period as earlier from clients where email = ${email}`
+  expect(stored!.earlier).toEqual({
+    coaching_start: '2026-06-10',
+    coaching_end: '2026-09-15',
+    plan_type: 'ליווי 3 חודשים',
+    subscription_price: 500,
+    period_months: 3,
+    entered: expect.any(String),
+  })
+  const asked = await sql`
+    select period_start::text as starts from client_payments
+    where client_email = ${email} and period = 2 and not is_dropped`
+  expect(asked).toEqual([{ starts: '2026-09-15' }])
+  await close()
 })
