@@ -11,6 +11,7 @@ import {
   directionIn,
   distance,
   mix,
+  pointIn,
   sub,
   times,
   unit,
@@ -50,6 +51,7 @@ function* faultsAt(body: Body, exercise: Exercise): Generator<[string, number]> 
     ...body.legs.flatMap((leg): [string, Vec, number][] => [
       [`The ${leg.side > 0 ? 'right' : 'left'} knee`, leg.knee, 0.045],
       [`The ${leg.side > 0 ? 'right' : 'left'} foot`, leg.ball, 0],
+      [`The ${leg.side > 0 ? 'right' : 'left'} heel`, pointIn(leg.foot, [-0.05, -0.085, 0]), 0],
     ]),
   ]
   for (const [what, [x, y, z], radius] of spots) {

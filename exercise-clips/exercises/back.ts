@@ -58,14 +58,15 @@ const strapRow: Exercise = {
   equipment: [straps({ from: [1.2, 2.3, 0] })],
   poses: [
     {
-      ...{ shoulders: [-0.35, 1.0], lean: -42 },
-      feet: [0.62, 0, 0.1],
-      heels: -20,
-      hands: [0.18, 1.3, 0.15],
+      shoulders: [-0.29, 1.066],
+      lean: -42,
+      feet: [0.72, 0.05, 0.1],
+      heels: -15,
+      hands: [0.2, 1.44, 0.13],
       thumbs: 'up',
       elbows: 'down',
     },
-    { shoulders: [-0.1, 1.14], lean: -34, hands: [0.1, 1.14, 0.2] },
+    { shoulders: [-0.03, 1.248], lean: -28, hands: [0.19, 1.22, 0.2], squeeze: 0.03 },
   ],
 }
 

@@ -25,26 +25,21 @@ const hipThrust: Exercise = {
 }
 
 const clamshell: Exercise = {
-  view: 20,
-  above: 20,
+  view: 65,
+  above: 25,
   equipment: [loopBand(), mat({ at: -0.2 })],
   poses: [
     {
       hips: [0, 0.17],
       lean: -90,
       roll: 90,
-      feet: { raise: 45, bend: 90 },
+      feet: { raise: 2, reach: 0.71 }, // the heels stay together
+      knees: 'front',
       ankles: 95,
       right: { hands: [-0.95, 0.04, 0.05], elbows: 'front' },
       left: { hands: { on: 'hips', at: [0.2, 0.2, 0.05] }, elbows: 'front' },
     },
-    {
-      left: {
-        feet: { raise: 45, bend: 90, out: 45 },
-        hands: { on: 'hips', at: [0.2, 0.2, 0.05] },
-        elbows: 'front',
-      },
-    },
+    { left: { knees: 'front out' } },
   ],
 }
 

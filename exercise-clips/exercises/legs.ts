@@ -34,20 +34,22 @@ const legPress: Exercise = {
   equipment: [
     seat({ at: 0, high: 0.4, back: 42 }),
     footPlate(),
-    rails({ from: [0.35, 0.05], to: [1.25, 0.95], apart: 0.7 }),
+    rails({ from: [0.45, 0.66], to: [1.05, 1.26], apart: 0.7 }),
+    rails({ from: [0.45, 0], to: [0.45, 0.66], apart: 0.7 }),
+    rails({ from: [1.05, 0], to: [1.05, 1.26], apart: 0.7 }),
   ],
   poses: [
     {
       hips: [0, 0.5],
       lean: -42,
-      feet: [0.66, 1.14, 0.15],
-      heels: -45,
+      feet: [0.55, 1.21, 0.15],
+      heels: -135,
       toes: 5,
       hands: [0.08, 0.42, 0.27],
       elbows: 'back',
       thumbs: 'front',
     },
-    { feet: [0.4, 0.88, 0.15] },
+    { feet: [0.4, 1.06, 0.15] },
   ],
 }
 
@@ -73,7 +75,7 @@ const bulgarianSquat: Exercise = {
   view: 70,
   equipment: [dumbbells(), block({ at: [-0.72, 0], size: [0.3, 0.42, 0.5], colour: 'pad' })],
   poses: [
-    { hips: [-0.02, 0.87], lean: 8, feet: [0.2, 0, 0.1], left: { feet: [-0.62, 0.5, 0.1], ankles: 140 } },
+    { hips: [-0.02, 0.87], lean: 8, feet: [0.2, 0, 0.1], left: { feet: [-0.76, 0.52, 0.1], heels: 165 } },
     { hips: [-0.06, 0.5], lean: 14, hands: { raise: 2, out: 90, room: true } },
   ],
 }
