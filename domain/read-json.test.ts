@@ -50,6 +50,19 @@ test.each([
   expect(parseAiJson(cut, 'תפריט')).toEqual({ list: [said, meals[0]], isCut: true })
 })
 
+test('what the AI has understood may stand before the list, or alone', () => {
+  const [first, list] = [JSON.stringify(said), JSON.stringify(meals)]
+  expect(parseAiJson({ text: `${first}\n${list}`, isCut: false }, '').list).toEqual([said, ...meals])
+  const alone = '```json\n{"understood": "change", "avoid": []}\n```'
+  expect(parseAiJson({ text: alone, isCut: false }, '')).toEqual({
+    list: [{ understood: 'change', avoid: [] }],
+    isCut: false,
+  })
+  // Nothing of an answer is left out silently.
+  const lines = `${first}\n${meals.map((meal) => JSON.stringify(meal)).join('\n')}`
+  expect(() => parseAiJson({ text: lines, isCut: false }, '')).toThrow('לא תקינה')
+})
+
 test.each([
   ['אין לי אפשרות', 'ה-AI לא החזיר תפריט בפורמט צפוי'],
   ['[]', 'התשובה מה-AI לא תקינה'],

@@ -5,30 +5,37 @@ const INNER_LIST = /,?\s*"(?!items|exercises|sets|variants|alternatives)\w+"\s*:
 
 /**
  * Returns the answer with its records in one list, also if its end is missing. Instead of `[{"understood": …}, {…}]`, AI
- * models often write `{"understood": …, "meals": [{…}]}`.
+ * models often write `{"understood": …, "meals": [{…}]}`, or the first record apart from the list.
  */
 export function asOneList(answer: string): string {
-  const start = BEFORE_RECORD.exec(answer)?.[0].length
-  const text = answer.slice(start)
-  const list = start === undefined ? null : INNER_LIST.exec(text)
-  if (!list) return answer
-  const head = text.slice(0, list.index)
-  if (!isStillOpen(head)) return answer
-  const understood = /^\{\s*"understood"\s*:\s*(\{.*\})\s*$/s.exec(head)?.[1]
-  const first = head.trim() === '{' ? '' : `${understood ?? `${head}}`}, `
-  const records = `[${text.slice(list.index + list[0].length)}`
-  const whole = salvageJson(records)
-  return `[${first}${(whole?.isWhole ? whole.text : records).slice(1)}`
+  const before = BEFORE_RECORD.exec(answer)?.[0]
+  if (before === undefined) return answer
+  const text = answer.slice(before.length)
+  const end = endOfRecord(text)
+  const list = INNER_LIST.exec(text)
+  if (list && list.index < end) {
+    const head = text.slice(0, list.index)
+    const understood = /^\{\s*"understood"\s*:\s*(\{.*\})\s*$/s.exec(head)?.[1]
+    const first = head.trim() === '{' ? '' : `${understood ?? `${head}}`}, `
+    const records = `[${text.slice(list.index + list[0].length)}`
+    const whole = salvageJson(records)
+    return `[${first}${(whole?.isWhole ? whole.text : records).slice(1)}`
+  }
+  if (before.includes('[') || !/^\{\s*"understood"/.test(text)) return answer
+  const [first, rest] = [text.slice(0, end), text.slice(end)]
+  const next = /^[\s,]*\[/.exec(rest)?.[0]
+  if (next) return `[${first}, ${rest.slice(next.length)}`
+  return rest.includes('{') ? answer : `[${first}]`
 }
 
-/** Tells whether the record that a text begins with is still open at its end. */
-function isStillOpen(text: string): boolean {
+/** Returns the position after the record that a text begins with. Infinity if it is still open at the text's end. */
+function endOfRecord(text: string): number {
   let depth = 0
-  for (const character of text) {
-    if (character === '{') depth++
-    else if (character === '}' && !--depth) return false
+  for (let i = 0; i < text.length; i++) {
+    if (text[i] === '{') depth++
+    else if (text[i] === '}' && !--depth) return i + 1
   }
-  return true
+  return Number.POSITIVE_INFINITY
 }
 
 /**
