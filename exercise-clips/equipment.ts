@@ -2,7 +2,8 @@
  * Everything that a gym has. A piece of equipment is a function of the figure in its present pose: what is held follows
  * the hands, and the rest stands in the room. A new piece is a few lines.
  */
-import type { Equipment, Part } from './figure/pose.ts'
+import type { Part } from './figure/places.ts'
+import type { Equipment } from './figure/pose.ts'
 import type { Colour, Shape } from './figure/shapes.ts'
 import type { Body, Side } from './figure/skeleton.ts'
 import {

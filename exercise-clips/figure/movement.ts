@@ -1,5 +1,7 @@
 /** Turns an exercise's poses into a smooth movement. */
-import { complete, type Exercise, type Limbs, type Place, type Pose } from './pose.ts'
+
+import type { Place } from './places.ts'
+import { complete, type Exercise, type Limbs, type Pose } from './pose.ts'
 import { type Between, type Body, type PoseNow, type SideNow, solve } from './skeleton.ts'
 import type { Vec } from './vectors.ts'
 

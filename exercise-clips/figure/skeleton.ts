@@ -1,6 +1,6 @@
 /** Finds where every bone is from a few numbers. Limbs keep their length; elbows and knees follow from hands and feet. */
 
-import type { Direction, Part, Place } from './pose.ts'
+import type { Direction, Part, Place } from './places.ts'
 import {
   across,
   add,
