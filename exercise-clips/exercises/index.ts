@@ -5,11 +5,17 @@ import { back } from './back.ts'
 import { chest } from './chest.ts'
 import { core } from './core.ts'
 import { glutes } from './glutes.ts'
+import { legMachines } from './leg-machines.ts'
 import { legs } from './legs.ts'
+import { lunges } from './lunges.ts'
 import { shoulders } from './shoulders.ts'
+import { squats } from './squats.ts'
 import { wholeBody } from './whole-body.ts'
 
 export const exercises: Readonly<Record<number, Exercise>> = {
+  ...squats,
+  ...lunges,
+  ...legMachines,
   ...legs,
   ...glutes,
   ...chest,
