@@ -5,6 +5,7 @@ import { whenOnline } from '../device/connection.ts'
 import { isTemporary } from '../rows/answers.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import type { Message } from '../shared/chat/message.ts'
+import { endAlarms } from './notices.ts'
 import { panel } from './state.ts'
 
 /** Ends when the server knows which chats this page has shown. */
@@ -87,8 +88,9 @@ function listenForMessages(): void {
     { coach_email: panel.coachEmail },
     (message) => {
       const trainee = message.client_email
-      if (message.sender_email === trainee) countNew(message)
-      else if (unreadOf(trainee)) void clientUnread.load(panel) // perhaps answered on another device
+      if (message.sender_email === trainee) return countNew(message)
+      if (!message.is_automatic) endAlarms(trainee)
+      if (unreadOf(trainee)) void clientUnread.load(panel) // perhaps answered on another device
     },
     () => clientUnread.load(panel),
   )

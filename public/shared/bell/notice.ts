@@ -73,6 +73,14 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     asks: is_waiting ? 'bad' : undefined,
   }),
 
+  /** About money or what doctors said. Nobody is in danger. */
+  concern: (name, { text: question, is_waiting }) => ({
+    title: `⚠️ חשוב — ${name}`,
+    lines: [text(question)],
+    place: 'chat',
+    asks: is_waiting ? 'warn' : undefined,
+  }),
+
   health_declaration: (name, { yes }) => ({
     title: name,
     lines: ['📝 תשובות "כן" בהצהרת הבריאות:', ...list(yes).map(text)],

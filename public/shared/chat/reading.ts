@@ -1,7 +1,9 @@
 /**
  * Detects which unread messages the user could read: those whose end was on the screen for a second, not covered by a
  * sticky header, a dialog or the phone's keyboard. The start doesn't count, because a long message never fits as a whole.
+ * Nobody reads on a page that is left open on an empty chair.
  */
+import { isInUse, whenUsedAgain } from '../../device/in-use.ts'
 import type { Message } from './message.ts'
 
 export interface Reader {
@@ -12,7 +14,6 @@ export interface Reader {
 }
 
 interface WatchedList extends Reader {
-  isInView: boolean
   /** Since when the end of a message has been visible, by the message's id. */
   visibleSince: Map<number, number>
   /** Ids of messages that were visible for long enough. */
@@ -38,7 +39,6 @@ export function watchReading(element: Element, { unread, seen }: Reader): void {
     watched.set(element, {
       unread,
       seen,
-      isInView: false,
       visibleSince: new Map(),
       read: new Set(),
       skipped: new Set(),
@@ -49,18 +49,21 @@ export function watchReading(element: Element, { unread, seen }: Reader): void {
   checkSoon(element)
 }
 
+const listsInView = new Set<Element>()
 const inView = new IntersectionObserver((changes) => {
   for (const { target, isIntersecting } of changes) {
-    watched.get(target)!.isInView = isIntersecting
+    if (isIntersecting) listsInView.add(target)
+    else listsInView.delete(target)
     checkSoon(target)
   }
 })
+whenUsedAgain(() => listsInView.forEach(checkSoon))
 
-/** Repeats the check until everything is read, or the list is no longer on the screen. */
+/** Repeats the check until everything is read, the list is no longer on the screen, or nobody uses the page. */
 function checkSoon(element: Element): void {
   const list = watched.get(element)!
-  if (list.timer || !list.isInView || document.hidden || !element.isConnected || !list.unread()?.length)
-    return
+  if (list.timer || !listsInView.has(element) || document.hidden || !isInUse()) return
+  if (!element.isConnected || !list.unread()?.length) return
   list.timer = setTimeout(() => {
     list.timer = undefined
     check(element, list)

@@ -2,7 +2,6 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
-import { reading } from '../../../rows/reading.ts'
 import { dataOf, type Notice, type Place, wordsOf } from '../../../shared/bell/notice.ts'
 import { press } from '../../../ui/button.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
@@ -17,14 +16,12 @@ import { toast } from '../../../ui/toast.ts'
 import { cardIsOpen, openCard } from '../../card.ts'
 import { churnAlertOf } from '../../churn-alerts.ts'
 import { openChurnModal } from '../../list/churn/churn.ts'
+import { alarmsOn, handledButton, loadNotifications, notices } from '../../notices.ts'
 import { selectClient, selectSection } from '../../select-client.ts'
 import { isDeputyFor, ownTrainees, panel, traineeOf } from '../../state.ts'
 import { isStillListed } from '../card/still-listed.ts'
 import { openActivity } from '../chrome/leave.ts'
 import './bell.css'
-
-const notices = reading((_: typeof panel) => sb.rpc('bell_notices'))
-export const loadNotifications = () => notices.load(panel)
 
 /** Reloads the notices. If a new one is about the trainee on screen, reloads their card. */
 export async function reloadNotices(): Promise<void> {
@@ -44,20 +41,30 @@ let sheet: Dialog | undefined
 
 const unseen = (): Notice[] => (notices.of(panel) ?? []).filter(({ id, read }) => !read && !looked.has(id))
 
+/** Alarms stay on the bell, however often it is opened. */
+const alarms = (): Notice[] => alarmsOn(panel)
+
 export function bellButton(): TemplateResult | typeof nothing {
   if (!panel.coachEmail) return nothing
-  const { length } = unseen()
+  const urgent = alarms().length
+  const length = new Set([...alarms(), ...unseen()]).size
   const count = length > 9 ? '9+' : length
+  const words = [
+    'התראות',
+    urgent && (urgent === 1 ? 'אחת דחופה' : `${urgent} דחופות`),
+    length > urgent && (length === 1 ? 'אחת חדשה' : `${count} חדשות`),
+  ]
   return html`
-    <button class="button bare icon bell" aria-label=${length ? `התראות, ${length === 1 ? 'אחת חדשה' : `${count} חדשות`}` : 'התראות'} @click=${openNotices}>
-      ${bellIcon}${length ? html`<span class="count" dir="ltr">${count}</span>` : nothing}
+    <button class="button bare icon bell" aria-label=${words.filter(Boolean).join(', ')} @click=${openNotices}>
+      ${bellIcon}${length ? html`<span class=${`count ${urgent ? 'bad' : ''}`} dir="ltr">${count}</span>` : nothing}
     </button>`
 }
 
 /** Shows the known notices at once, and reloads them. Those that arrive while the sheet is open count as read. */
 async function openNotices(): Promise<void> {
+  const opening = {}
   const opened = openSheet({ title: '🔔 התראות', layout: 'side' }, () =>
-    notices.view(panel, 'ההתראות לא נטענו', list, 5),
+    notices.view(panel, 'ההתראות לא נטענו', (known) => list(known, opening), 5),
   )
   sheet = opened
   void markRead()
@@ -75,12 +82,13 @@ async function markRead(): Promise<void> {
   await sb.from('coach_notifications').update({ read: true }).in('id', ids)
 }
 
-const list = (known: readonly Notice[]): TemplateResult =>
-  known.length
-    ? html`<ul class="list">${eachRow(known, (notice) => html`<li>${card(notice)}</li>`)}</ul>`
-    : empty({ icon: '🔔', text: 'אין התראות עדיין' })
+function list(known: readonly Notice[], opening: object): TemplateResult {
+  if (!known.length) return empty({ icon: '🔔', text: 'אין התראות עדיין' })
+  const inOrder = new Set([...alarmsOn(opening), ...known])
+  return html`<ul class="list">${eachRow([...inOrder], (notice) => html`<li>${card(notice, opening)}</li>`)}</ul>`
+}
 
-function card(notice: Notice): TemplateResult {
+function card(notice: Notice, opening: object): TemplateResult {
   const { title, lines, place, asks } = wordsOf(notice)
   const isNew = looked.has(notice.id) && !pressed.has(notice.id)
   const lead = wayOn(notice, place)
@@ -90,17 +98,18 @@ function card(notice: Notice): TemplateResult {
     await sheet?.close()
     await lead?.()
   }
-  // A lead's notice contains a phone link, so it can't be a button. Its title is one, and covers the whole notice.
-  const holdsLink = place === 'leads'
+  const handled = handledButton(notice, opening)
+  // A notice with a button or a link in it can't be a button. Its title is one, and covers the whole notice.
+  const holdsMore = place === 'leads' || handled !== nothing
   const words = html`
     ${isNew ? html`<span class="dot accent" role="img" aria-label="חדש"></span>` : html`<span class="dot"></span>`}
     <span class="text">
-      ${holdsLink ? html`<button class="opener" @click=${open}><b>${title}</b></button>` : html`<b>${title}</b>`}
+      ${holdsMore && lead ? html`<button class="opener" @click=${open}><b>${title}</b></button>` : html`<b>${title}</b>`}
       ${lines.map((line) => html`<span>${line}</span>`)}
       <small>${dayMonth(notice.created_at)}, ${time(notice.created_at)}</small>
     </span>`
   const look = `item bell-notice ${asks ? `asks ${asks}` : ''}`
-  if (!lead || holdsLink) return html`<div class=${look}>${words}</div>`
+  if (!lead || holdsMore) return html`<div class=${look}>${words}${handled}</div>`
   return html`<button class=${look} @click=${press(open)}>${words}</button>`
 }
 

@@ -1,14 +1,16 @@
-/** Lists trainees who need attention: unread messages, ending packages or coaching, unpaid packages, large debts. */
+/** Lists trainees who need attention: alarms first, then unread messages, ending packages or coaching, unpaid packages, large debts. */
 import { html, nothing } from 'lit-html'
 import { currentDay, daysBetween, isFrozen } from '../../../../domain/calendar.ts'
 import { daysToEnd, hasAutoRenewal, hasPeriod, packageEndOf } from '../../../../domain/coaching-period.ts'
 import { LARGE_DEBT, OPEN_MONTHS } from '../../../../domain/debts.ts'
+import { type Notice, wordsOf } from '../../../shared/bell/notice.ts'
 import { date } from '../../../ui/dates.ts'
 import { firstFew } from '../../../ui/first-few.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import type { Section } from '../../../ui/sections.ts'
 import { accounts, largestFirst } from '../../accounts.ts'
-import { selectClient } from '../../select-client.ts'
+import { alarmsOn, handledButton, notices } from '../../notices.ts'
+import { selectClient, selectSection } from '../../select-client.ts'
 import { type Package, panel, traineeOf } from '../../state.ts'
 import { unreadOf, unreadSince, unreadText } from '../../unread.ts'
 
@@ -25,24 +27,47 @@ const SHOWN_FIRST = 10
 
 export const attentionSection: Section<object> = {
   id: 'attention',
-  view() {
+  view(lobby) {
+    const alarms = alarmsOn(lobby)
+    const waiting = alarms.filter(({ is_open }) => is_open).length
     // The first lines of each kind are shown first, as many of one as of another, but all of them keep their order.
     const lines = needAttention().flatMap((kind) => kind.map((line, place) => ({ ...line, place })))
-    if (!lines.length) return nothing
+    if (!lines.length && !alarms.length) return nothing
     const inTurn = lines.toSorted((a, b) => a.place - b.place)
     const { shown, more } = firstFew(attentionSection, inTurn, SHOWN_FIRST)
     const chosen = new Set(shown)
     return html`
       <section id="attention" aria-label="דורשים תשומת לב">
-        <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="num">${lines.length}</span></a></h2>
+        <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="row">${
+          waiting
+            ? html`<span class="chip bad">🚨 ${waiting === 1 ? 'דחוף' : `${waiting} דחופים`}</span>`
+            : nothing
+        }<span class="num">${waiting + lines.length}</span></span></a></h2>
         <ul class="list" id="attention-list">
+          ${alarms.map((alarm) => alarmRow(alarm, lobby))}
           ${lines.filter((line) => chosen.has(line)).map(row)}
           ${more === nothing ? nothing : html`<li>${more}</li>`}
         </ul>
       </section>`
   },
-  load: () => accounts.answer(panel),
+  load: () => Promise.all([accounts.answer(panel), notices.answer(panel)]),
   waitsForData: true,
+}
+
+const alarmRow = (alarm: Notice, lobby: object) => {
+  const { title, lines, asks } = wordsOf(alarm)
+  const email = alarm.client_email ?? ''
+  const words = html`
+    <span class="text"><b class=${asks ? `tone ${asks}` : ''}>${title}</b><small class="lines">${lines}</small></span>`
+  return html`
+    <li class="alarm">
+      ${
+        traineeOf(email)
+          ? html`<button class="item" @click=${() => selectSection(email, 'chat')}>${words}</button>`
+          : html`<div class="item">${words}</div>`
+      }
+      ${handledButton(alarm, lobby)}
+    </li>`
 }
 
 const row = ({ email, tone, line }: Attention) => html`

@@ -7,8 +7,9 @@ import { coachWords } from '../../../shared/chat/words.ts'
 import { isMeetingMessage } from '../../../shared/meetings/notice.ts'
 import { sendPush } from '../../../shared/push/send-push.ts'
 import { checkOpenTrainee, NO_ACCESS } from '../../edit-rights.ts'
+import { endAlarms } from '../../notices.ts'
 import { coachNameFor, isDeputyFor, panel, traineeOf } from '../../state.ts'
-import { countNew } from '../../unread.ts'
+import { countNew, loadUnreadCounts } from '../../unread.ts'
 import { threadCoach } from '../../write-to-trainee.ts'
 
 interface PrivateThread extends Thread {
@@ -81,11 +82,17 @@ export function openThread(client: string, heard: () => void): void {
     (row) => {
       if (row.client_email !== client) return
       addMessage(thread, row)
-      if (row.sender_email === client && thread.coach !== panel.coachEmail) countNew(row)
+      const isAnswer = row.sender_email !== client
+      if (isAnswer && !row.is_automatic) endAlarms(client)
+      if (!isAnswer && thread.coach !== panel.coachEmail) countNew(row)
       // Meetings may be set by a deputy, or on another device.
-      if (row.sender_email === client || isMeetingMessage(row.content)) heard()
+      if (!isAnswer || isMeetingMessage(row.content)) heard()
     },
-    () => messages.load(thread),
+    () => {
+      void messages.load(thread)
+      // Messages to a senior coach aren't counted as they arrive, and only a counted message can be marked as read.
+      if (thread.coach !== panel.coachEmail) loadUnreadCounts()
+    },
   )
   stopPrevious?.()
 }

@@ -1,6 +1,7 @@
 /** The trainee's two conversations: with the coach, and in the coach's group. They are kept while the app is open. */
 import { localPart } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
+import { isInUse } from '../../../device/in-use.ts'
 import type { Message } from '../../../shared/chat/message.ts'
 import { groupRows, privateRows } from '../../../shared/chat/rows.ts'
 import { addMessage, messages, type Thread } from '../../../shared/chat/thread.ts'
@@ -97,7 +98,7 @@ const senderOf = ({ sender_name, sender_email }: Message): string =>
 
 function addNewMessage(thread: Thread, row: Message, title: string, tab: ChatTab): void {
   const isKnown = messages.of(thread)?.some(({ id }) => id === row.id)
-  const isLookedAt = !document.hidden && chatWindow.open?.isOpen
+  const isLookedAt = !document.hidden && chatWindow.open?.isOpen && isInUse()
   addMessage(thread, row)
   if (!isKnown && isMeetingMessage(row.content)) void initTrainee()
   if (isKnown || isLookedAt || row.sender_email === thread.me) return
