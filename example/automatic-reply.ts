@@ -84,7 +84,7 @@ export async function automaticReply(sql: Sql) {
 
   await sql`
     insert into coach_notifications (coach_email, client_email, client_name, created_at, is_open, data)
-    select log.coach_email, email, name, log.created_at, escalated,
+    select log.coach_email, email, name, log.created_at, nullif(escalated, false),
            jsonb_build_object('kind', case when escalated then 'urgent_question' else 'question' end, 'text', client_message)
     from autopilot_logs log join clients on email = client_email where starts_with(ai_response, ${escalationReply('למאמן')})`
 

@@ -2,6 +2,9 @@
 import type { Page } from '@playwright/test'
 import { expect, hang, loseAnswer, newestLink, notice, secondTab, test, trainee } from './road.ts'
 
+/** The example has an open alarm, which stays on the bell. */
+test.beforeEach(({ sql }) => sql`update coach_notifications set is_open = false where is_open`)
+
 test('a new trainee appears in the list at once, their friend’s referral is recorded, and they can sign in', async ({
   panel,
   browser,
@@ -107,6 +110,55 @@ test('pain noted in a trainee’s journal leads to the notes on its exercise, on
   await expect(notes).toContainText('כאב חד בכתף ימין')
   await panel.keyboard.press('Escape')
   await expect(panel.getByRole('heading', { level: 1, name: 'דנה לוי' })).toBeVisible()
+})
+
+test('an alarm comes first in the bell and the lobby, until the coach has handled it or answered', async ({
+  panelOf,
+  sql,
+}) => {
+  await sql`truncate coach_notifications`
+  const about = {
+    coach_email: 'roni@example.test',
+    client_email: 'uri@example.test',
+    client_name: 'אורי כהן',
+  }
+  const tell = (kind: string, text: string, ago: string) => sql`
+    insert into coach_notifications (coach_email, client_email, client_name, is_open, created_at, data)
+    values (${about.coach_email}, ${about.client_email}, ${about.client_name}, true, now() - ${ago}::interval, ${sql.json({ kind, text })})`
+  await tell('urgent_question', 'אני רוצה למות', '5 hours')
+  await tell('concern', 'יש לי שאלה על הקבלה', '4 hours')
+  await sql`insert into coach_notifications (coach_email, client_email, data)
+    select ${about.coach_email}, email, '{"day_name":"אימון"}' from clients where coach_email = ${about.coach_email}`
+
+  const panel = await panelOf('senior')
+  const bell = panel.getByRole('button', { name: 'התראות' })
+  await bell.click()
+  const first = panel.getByRole('dialog').getByRole('listitem').first()
+  await expect(first).toContainText('דחוף — אורי כהן')
+  await expect(first).toContainText('אני רוצה למות')
+  await expect(panel.getByRole('dialog')).toContainText('חשוב — אורי כהן')
+  await expect(bell).toHaveText('1') // however often it is opened
+  await panel.keyboard.press('Escape')
+
+  const attention = panel.getByRole('region', { name: 'דורשים תשומת לב' })
+  const line = attention.getByRole('listitem').first()
+  const handled = line.getByRole('button', { name: '✓ טופל' })
+  await expect(line).toContainText('אני רוצה למות')
+  await handled.click()
+  await expect(bell).toHaveText('')
+  await expect(handled).toHaveAttribute('aria-pressed', 'true') // a mistaken press can be taken back
+  await handled.click()
+  await expect(bell).toHaveText('1')
+
+  await line.getByRole('button', { name: 'אני רוצה למות' }).click()
+  const field = panel.locator('.chat-composer textarea')
+  await field.fill('אני איתך. מתקשר עכשיו')
+  await field.press('Enter')
+  await expect(bell).toHaveText('')
+  await panel.reload()
+  await panel.getByRole('button', { name: 'בית' }).click()
+  await expect(attention).toBeVisible()
+  await expect(attention).not.toContainText('אני רוצה למות')
 })
 
 test('opening the bell marks its notices as read, and a finished workout leads to its log', async ({

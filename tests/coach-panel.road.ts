@@ -36,7 +36,7 @@ test('a senior coach sees which trainee needs attention, and opens their card', 
 
   await expect(row(panel, 'זוהר תמיר')).toContainText('₪640')
   const attention = panel.getByRole('region', { name: 'דורשים תשומת לב' })
-  await expect(attention.getByRole('listitem')).toHaveCount(11) // ten, and the button for the others
+  await expect(attention.getByRole('listitem')).toHaveCount(12) // an alarm, ten others, and the button for the rest
   await attention.getByRole('button', { name: /^עוד \d/ }).click()
   await expect(attention).not.toContainText('נטע אורן')
   await attention.getByRole('button', { name: 'זוהר תמיר חוב פתוח — 640 ₪' }).click()

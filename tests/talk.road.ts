@@ -39,6 +39,54 @@ test('messages appear on the other side, and stay marked until somebody has seen
   await expect(bubble(uri, 'מצוין, ממשיכים')).toBeVisible()
 })
 
+test('an answer that arrives while nobody uses the page stays unread until the coach is back', async ({
+  panel,
+  sql,
+}) => {
+  await openTrainee(panel, URI)
+  await panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" }).click()
+  await expect(panel.getByRole('log').getByRole('article').first()).toBeVisible()
+  await panel.clock.setFixedTime(Date.now() + 61_000)
+  await sql`insert into messages (coach_email, client_email, sender_email, content)
+    values ('roni@example.test', 'uri@example.test', 'uri@example.test', 'כואבת. לעצור?')`
+  await expect(bubble(panel, 'כואבת. לעצור?')).toBeInViewport()
+  await panel.waitForTimeout(2500) // long enough to read it
+  const waiting = list(panel)
+    .getByRole('listitem')
+    .filter({ hasText: URI })
+    .getByLabel(/שלא נקרא/)
+  await expect(waiting).toBeVisible()
+  await panel.mouse.move(300, 300)
+  await panel.mouse.move(310, 310)
+  await expect(waiting).toBeHidden()
+})
+
+test('what a deputy has read just after it was written stays read', async ({ panelOf, sql }) => {
+  const panel = await panelOf('deputy')
+  const unread = async () => {
+    const [row] = await sql`select count(*)::int from messages m left join seen_chats s
+      on s.client_email = m.client_email and reader_email = 'yael@example.test'
+      where m.client_email = 'uri@example.test' and sender_email = m.client_email and created_at > coalesce(seen_at, '-infinity')`
+    return row!.count
+  }
+  await expect(
+    list(panel)
+      .getByRole('listitem')
+      .filter({ hasText: URI })
+      .getByLabel(/שלא נקרא/),
+  ).toBeVisible()
+  await sql`update seen_chats set seen_at = now() where client_email = 'uri@example.test'`
+  await panel.reload()
+  await expect(list(panel).getByRole('listitem').filter({ hasText: URI })).toBeVisible()
+  await panel.waitForTimeout(1000) // the messages have been counted
+  await sql`insert into messages (coach_email, client_email, sender_email, content)
+    values ('roni@example.test', 'uri@example.test', 'uri@example.test', 'שאלה לסגנית')`
+  await openTrainee(panel, URI)
+  await panel.locator('#chat').scrollIntoViewIfNeeded()
+  await expect(bubble(panel, 'שאלה לסגנית')).toBeInViewport()
+  await expect.poll(unread).toBe(0)
+})
+
 test.describe('on a phone', () => {
   test.use(screens.phone)
 

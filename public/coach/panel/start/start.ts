@@ -24,7 +24,7 @@ import { coachRow, ownTeam, traineeRow } from '../../first.ts'
 import { rememberedClient, rememberOpenClient } from '../../last-open.ts'
 import { drawListSoon } from '../../list/trainees/sidebar.ts'
 import { loadTokens } from '../../money/credits/credits.ts'
-import { loadNotifications } from '../../notices.ts'
+import { loadNotifications, notices } from '../../notices.ts'
 import { showTrainee } from '../../select-client.ts'
 import { me, ownTrainees, panel, team, traineeOf } from '../../state.ts'
 import { checkStudioMembership, loadStudio, loadStudioWaiting, myStudioOwner } from '../../studio/studio.ts'
@@ -99,7 +99,7 @@ export async function init(): Promise<void> {
   loadLibraries(me, within(LONGEST, accounts.answer(panel)))
   void import('../../../brand/install.ts').then((brand) => brand.applyCoachOwnIcon(coach))
   churn.begin(panel)
-  void loadNotifications()
+  notices.begin(panel)
   followCredits()
   void loadStudioWaiting()
   afterRefusal(async () => !cardIsOpen() || isStillListed(openCard()))
