@@ -484,6 +484,21 @@ export const roller =
     return [rod(add(middle, [0, 0, -long / 2]), add(middle, [0, 0, long / 2]), radius, 'pad')]
   }
 
+/**
+ * A pad that moves with a part of the body: behind the back of a hack squat, on the shoulders, or beside both knees. `at`
+ * is its middle (forward, up, outward), and `size` its length in these directions.
+ */
+export const pad =
+  ({ on, at, size, colour = 'pad' }: { on: Part; at: Vec; size: Vec; colour?: Colour }): Equipment =>
+  (body) =>
+    (at[2] === 0 && ['hips', 'chest', 'head'].includes(on) ? ([1] as const) : ([1, -1] as const)).map(
+      (side) => ({
+        box: { ...frameOf(body, on, side), o: spotOf(body, { on, at, side: side > 0 ? 'right' : 'left' }) },
+        size,
+        colour,
+      }),
+    )
+
 /** A machine's arm: a bar from a pivot in the room to where the figure pushes. */
 export const lever =
   (...through: Anchor[]): Equipment =>
