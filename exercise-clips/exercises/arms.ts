@@ -69,7 +69,7 @@ const inclineCurl = vary(curl, {
   every: onIncline(60),
   poses: [
     { hands: { raise: 2, out: 80, bend: 4, room: true }, thumbs: 'front' },
-    { hands: { raise: 2, out: 60, bend: 80, room: true } },
+    { hands: { raise: 8, out: 80, bend: 80, room: true }, thumbs: 'up' },
     { hands: { raise: 8, out: 50, bend: 138, room: true } },
   ],
 })
@@ -178,7 +178,8 @@ const overhead: Exercise = {
   view: 70,
   equipment: [oneDumbbell({ drop: 0.1 })],
   poses: [
-    { hands: [-0.02, 1.97, 0.035], elbows: 'front out', thumbs: 'in', palms: 'flat', fingers: 'up' },
+    { hands: [-0.06, 1.97, 0.035], elbows: 'front out', thumbs: 'in', palms: 'flat', fingers: 'up' },
+    { hands: [-0.29, 1.85, 0.035], fingers: 'up back' },
     { hands: [-0.27, 1.53, 0.035], fingers: 'down back' },
   ],
 }
@@ -294,7 +295,7 @@ export const arms: Record<number, Exercise> = {
       {
         hips: [0.08, 0.53],
         lean: -6,
-        feet: [0.88, 0, 0.12],
+        feet: [0.88, 0.07, 0.12],
         heels: -25,
         hands: [-0.07, 0.465, 0.25],
         palms: 'flat',
@@ -392,7 +393,7 @@ export const arms: Record<number, Exercise> = {
     poses: [
       {
         ...{ shoulders: [-0.4, 1.05], lean: -38 },
-        feet: [0.5, 0, 0.1],
+        feet: [0.5, 0.06, 0.1],
         heels: -20,
         hands: [0.16, 1.3, 0.17],
         thumbs: 'out',
@@ -425,7 +426,7 @@ export const arms: Record<number, Exercise> = {
     above: 16,
     equipment: [mat({ at: -0.1 }), cable({ from: [1.2, 0.12, 0], long: 0.5 })],
     poses: [
-      { ...onFloor, hands: [0.12, 0.32, 0.22], elbows: 'back out', thumbs: 'out' },
+      { ...onFloor, hands: [0.1, 0.38, 0.22], elbows: 'back out', thumbs: 'out' },
       { hands: [-0.15, 0.46, 0.22] },
       { hands: [-0.36, 0.4, 0.22] },
     ],
