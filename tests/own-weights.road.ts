@@ -1,6 +1,6 @@
 /** Trainees are asked to lift what they can lift, whatever the coach does with their plans. */
 import type { Page } from '@playwright/test'
-import { currentDay } from '../domain/calendar.ts'
+import { addDays, currentDay } from '../domain/calendar.ts'
 import { repsSet } from '../domain/training/sets.ts'
 import { expect, notice, openPlan, openTrainee, screens, test } from './road.ts'
 
@@ -81,6 +81,44 @@ test('a note on pain takes back the step up at once', async ({ pageOf, sql }) =>
   await page.keyboard.press('Escape')
   await set.locator('input').first().fill('42,5')
   await expect(rows(page).nth(1).locator('input').first()).toHaveAttribute('placeholder', '42.5')
+})
+
+test('after thirty other workouts, a weight that hurt doesn’t return, even without reception', async ({
+  pageOf,
+  sql,
+}) => {
+  const workout = (daysAgo: number, day_name: string, name: string, weight: string) => ({
+    client_email: URI,
+    log_date: addDays(currentDay(), -daysAgo),
+    day_name,
+    exercises: [{ name, sets: [{ weight, reps: '9', completed: true, reps_min: 8, reps_max: 12 }] }],
+  })
+  const others = Array.from({ length: 31 }, (_, day) => workout(day, 'דחיפה', BENCH, '60'))
+  const hurt = [workout(41, 'רגליים', SQUAT, '30'), workout(48, 'רגליים', SQUAT, '60')]
+  await sql`delete from workout_logs where client_email = ${URI}`
+  await sql`insert into workout_logs ${sql([...others, ...hurt] as never)}`
+  await sql`insert into exercise_notes ${sql({ client_email: URI, exercise_key: SQUAT, note: 'כאב חד בברך', kind: 'pain', created_at: `${addDays(currentDay(), -48)}T12:00:00Z` })}`
+  await sql`update training_plans set plan = ${sql.json(plan(heavy(SQUAT, 60), heavy(BENCH, 60)) as never)} where client_email = ${URI}`
+  const page = await pageOf('trainee')
+  const weight = (row: number) => rows(page).nth(row).locator('input').first()
+  let letThrough = () => {}
+  const isReady = new Promise<void>((done) => {
+    letThrough = done
+  })
+  await page.route('**/rpc/workouts_with', async (route) => {
+    await isReady
+    await route.continue()
+  })
+  await startWorkout(page)
+  await expect(weight(2)).toHaveAttribute('placeholder', '60')
+  await expect(weight(0)).toHaveAttribute('placeholder', '')
+  letThrough()
+  await expect(weight(0)).toHaveAttribute('placeholder', '25.5')
+  await page.getByRole('dialog').getByRole('button', { name: 'יציאה' }).first().click()
+
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: '▶ החל אימון' }).first().click()
+  await expect(weight(0)).toHaveAttribute('placeholder', '25.5')
 })
 
 test('a plan given to another trainee doesn’t bring the weights of the first one', async ({ panel, sql }) => {

@@ -2,8 +2,8 @@
 import { expect, test } from 'vitest'
 import { deloadState } from './cycle-weeks.ts'
 import { isSameSpelling } from './exercise-spelling.ts'
-import type { TrainedBefore } from './progression.ts'
-import { finishedWorkout } from './workout-log.ts'
+import type { TrainedBefore } from './trained-before.ts'
+import { finishedWorkout, volumesToCompare } from './workout-log.ts'
 import { changedSet, easedAfterTyping, startSession } from './workout-session.ts'
 
 const BENCH = 'לחיצת חזה'
@@ -62,6 +62,33 @@ test.each<[string, Plan, string, TrainedBefore['logs']?]>([
   expect(suggested(plan, { logs: before }, '2026-03-10')).toBe(kilos)
 })
 
+test('of several days, a new one builds on the one that is most like it', () => {
+  const on = (plan: Plan, done: string, ...dates: string[]) => dates.map((date) => trained(date, plan, done))
+  const next = (plan: Plan, ...logs: TrainedBefore['logs'][]) =>
+    suggested(plan, { logs: logs.flat() }, '2026-03-14')
+  const strength = planned('כוח', 0, [3, 5])
+  const easy = planned('קל', 0)
+  const before = on(strength, '80×5', '2026-03-01')
+  expect(next(planned('חדש', 0, [3, 5]), on(easy, '40×9', '2026-03-10'), before)).toBe('80 80 80')
+  // The trainee no longer does it.
+  const dates = ['2026-03-12', '2026-03-10', '2026-03-08']
+  expect(next(planned('חדש', 0, [3, 5]), on(easy, '40×9', ...dates), before)).toBe('40 40 40')
+  // The coach's weights tell it from a day with the same repetitions, and so do the other exercises.
+  const ofCoach = [planned('א', 60), planned('ב', 40)].flatMap((plan, i) =>
+    on(plan, `${70 - 20 * i}×9`, dates[i]!),
+  )
+  expect(next(planned('חדש', 40), ofCoach)).toBe('50 50 50')
+  const withOther = (day: string, name: string) => {
+    const { exercises } = planned(day, 0)
+    return { day, exercises: [...exercises, { ...exercises[0]!, name }] }
+  }
+  const [squat, row] = [
+    on(withOther('א', 'סקוואט'), '70×9', dates[0]!),
+    on(withOther('ב', 'חתירה'), '50×9', dates[1]!),
+  ]
+  expect(next(withOther('חדש', 'חתירה'), squat, row)).toBe('50 50 50')
+})
+
 test('after five weeks, a renamed day begins as lightly as the old one', () => {
   const before = { logs: [trained('2026-03-01', push, '60×9')] }
   expect(suggested(push, before, '2026-04-05')).toBe('51 51 51')
@@ -89,6 +116,12 @@ test('weights without typed repetitions count for other repetitions too, but nev
   const before = { logs: [trained('2026-03-08', push, '32.5×')] }
   expect(suggested(planned('דחיפה', 60, [12, 15]), before, '2026-03-10')).toBe('29.5 29.5 29.5')
   expect(suggested(planned('דחיפה', 60, [3, 5]), before, '2026-03-10')).toBe('32.5 32.5 32.5')
+  const { exercises } = planned('דחיפה', 60, [3, 5])
+  const toFailure = exercises.map((exercise) => ({
+    ...exercise,
+    sets: exercise.sets.map((set) => ({ ...set, set_type: 'failure' })),
+  }))
+  expect(suggested({ day: 'דחיפה', exercises: toFailure }, before, '2026-03-10')).toBe('32.5 32.5 32.5')
 })
 
 test('after a note on pain, no day asks for more weight until a workout has passed without one', () => {
@@ -106,6 +139,10 @@ test('after a note on pain, no day asks for more weight until a workout has pass
   expect(next(planned('דחיפה', 70), during)).toBe('60 60 60')
   expect(next(planned('דחיפה', 40), during)).toBe('40 40 40')
   expect(next(push, [pain('2026-03-08T17:30:00Z', 'סקוואט')])).toBe('↑61.5 ↑61.5 ↑61.5')
+
+  // A new weight of the coach is less than the day's last one, but more than another day's, which hurt.
+  const arms = [trained('2026-03-09', planned('ידיים'), '30×12')]
+  expect(next(planned('דחיפה', 40), [pain('2026-03-09T17:30:00Z')], arms)).toBe('30 30 30')
 
   const again = [trained('2026-03-10', push, '60×12')]
   expect(next(push, during, again)).toBe('↑61.5 ↑61.5 ↑61.5')
@@ -167,6 +204,74 @@ test('weights that hurt don’t return after the trainee went down', () => {
   pyramid.exercises[0]!.sets = sets.map((set, i) => ({ ...set, recommended_kg: kilos[i]! }))
   expect(next(pyramid, [down(pyramid, '60×9', '50×9', '40×9')])).toBe('60 50 40')
   expect(next(pyramid, [down(pyramid, '60×9', '50×9', '20×9')])).toBe('30 25 20')
+})
+
+test('a weight that hurt doesn’t return after a month of other workouts', () => {
+  const legs = planned('רגליים', 60, [8, 12], 'סקוואט')
+  const painfulLogs = [trained('2026-02-10', legs, '30×10'), trained('2026-02-03', legs, '60×9')]
+  const pains = [{ exercise_key: 'סקוואט', created_at: '2026-02-03T17:30:00Z' }]
+  const next = (before: Partial<TrainedBefore>, plan = legs) =>
+    suggested(plan, { logs: [trained('2026-03-20', push, '60×9')], ...before }, '2026-03-22')
+  expect(next({ pains, painfulLogs })).toBe('25.5 25.5 25.5')
+  // It takes a moment until they have loaded.
+  expect(next({ pains, painfulLogs: null })).toBe('0 0 0')
+  expect(next({ pains: null, painfulLogs: null })).toBe('0 0 0')
+  // In other exercises, the coach's weight may be newer than what was lifted so long ago.
+  expect(next({ pains, painfulLogs: null }, push)).toBe('60 60 60')
+  expect(next({ pains: [], painfulLogs })).toBe('60 60 60')
+})
+
+test('two days of one name, heavy and light, each build on their own workouts', () => {
+  const days = (heavy: number, light: number) => [
+    planned('דחיפה', heavy, [6, 8]),
+    planned('דחיפה', light, [12, 15]),
+  ]
+  for (const [heavy, light] of [days(100, 60), days(0, 0)] as Plan[][]) {
+    const done = [trained('2026-03-04', light!, '60×15'), trained('2026-03-01', heavy!, '100×8')]
+    expect(suggested(heavy!, { logs: done }, '2026-03-08')).toBe('↑102.5 ↑102.5 ↑102.5')
+    const next = [trained('2026-03-08', heavy!, '102.5×6'), ...done]
+    expect(suggested(light!, { logs: next }, '2026-03-11')).toBe('↑61.5 ↑61.5 ↑61.5')
+    // A week after pain on the heavy day, it doesn't return to its weight.
+    const eased = [trained('2026-03-11', light!, '45×12'), trained('2026-03-08', heavy!, '45×8'), ...done]
+    const pains = [{ exercise_key: BENCH, created_at: '2026-03-08T17:30:00Z' }]
+    const kilos = heavy!.exercises[0]!.sets[0].recommended_kg ? '45 45 45' : '↑46 ↑46 ↑46'
+    expect(suggested(heavy!, { logs: eased, pains }, '2026-03-15')).toBe(kilos)
+    // A new day goes on from the right one, too.
+    expect(suggested(planned('חדש', 0, [6, 8]), { logs: done }, '2026-03-08')).toBe('100 100 100')
+  }
+  // It is one day if the coach changed its repetitions three workouts ago: what was lifted before is too old.
+  const [before, now] = [planned('דחיפה', 0, [6, 8]), planned('דחיפה', 0, [12, 15])]
+  const logs = ['2026-03-22', '2026-03-15', '2026-03-08'].map((date) => trained(date, now, '60×13'))
+  const first = trained('2026-03-01', before, '100×8')
+  expect(suggested(before, { logs: [...logs, first] }, '2026-03-29')).toBe('↑61.5 ↑61.5 ↑61.5')
+})
+
+test.each<[string, string, string[]?]>([
+  ['כל הגוף שבוע 13', '↑61.5 ↑61.5 ↑61.5'],
+  ['כל הגוף שבוע 14', '↑61.5 ↑61.5 ↑61.5'],
+  ['כל הגוף שבוע 12', '↑61.5 ↑61.5 ↑61.5'],
+  ['כל הגוף קל שבוע 13', '60 60 60'],
+  // The old name is still that of another day.
+  ['כל הגוף שבוע 13', '60 60 60', ['כל הגוף שבוע 12', 'כל הגוף שבוע 13']],
+])('after "כל הגוף שבוע 12", a day named "%s" suggests %s', (name, kilos, dayNames = [name]) => {
+  const logs = [trained('2026-03-01', planned('כל הגוף שבוע 12', 0), '60×12')]
+  expect(suggested(planned(name, 0), { logs, dayNames }, '2026-03-08')).toBe(kilos)
+  const log = trained('2026-03-08', planned(name, 0), '60×12')
+  const isSame = kilos.startsWith('↑')
+  expect(volumesToCompare(log, logs, dayNames)).toEqual(isSame ? [2160, 2160] : [0, 2160])
+})
+
+test('a number in the name of a day with other exercises means another day', () => {
+  const logs = [trained('2026-03-01', planned('אימון 1', 0), '60×12')]
+  const [bench] = planned('אימון 2', 0).exercises
+  const others = ['סקוואט', 'חתירה'].map((name) => ({ ...bench!, name }))
+  const plan = { day: 'אימון 2', exercises: [bench!, ...others] }
+  const done = logs.map((log) => ({
+    ...log,
+    exercises: [...log.exercises, ...['מתח', 'תאומים'].map((name) => ({ name, sets: [] }))],
+  }))
+  expect(suggested(plan, { logs: done, dayNames: ['אימון 2'] }, '2026-03-08')).toBe('60 60 60')
+  expect(suggested(plan, { logs, dayNames: ['אימון 2'] }, '2026-03-08')).toBe('↑61.5 ↑61.5 ↑61.5')
 })
 
 test.each([

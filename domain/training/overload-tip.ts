@@ -1,6 +1,7 @@
 /** The tip above an exercise: the suggestion for its heaviest set in words. */
 import { counted } from '../numbers.ts'
-import { otherWeight, type PlannedSet, repsGoal, type Suggestion } from './progression.ts'
+import { type PlannedSet, repsGoal } from './earlier-sets.ts'
+import { otherWeight, type Suggestion } from './progression.ts'
 
 export interface OverloadTip {
   icon: string

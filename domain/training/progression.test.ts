@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { addDays } from '../calendar.ts'
 import { deloadState } from './cycle-weeks.ts'
-import type { TrainedBefore } from './progression.ts'
+import type { TrainedBefore } from './trained-before.ts'
 import { finishedWorkout } from './workout-log.ts'
 import {
   changedSet,
@@ -78,8 +78,8 @@ test.each([
   ['wf', 'w80×8@95 f80×8@95', 60, '80×8 →60, 80×8 →60'],
   ['wf', 'w80×8@60 f80×8@60', 60, '80×8 →80, 80×8 ↑81–81.5'],
   // A test of strength with few repetitions doesn’t raise the weight.
-  ['ww', 'w80×8 w110×1', 0, '80×8 →80, 80×8 →80'],
-  ['ww', 'w80×8 w105×3', 0, '80×8 →80, 80×8 →80'],
+  ['ww', 'w80×8 w110×1', 0, '80×8 →80, 110×1 →80'],
+  ['ww', 'w80×8 w105×3', 0, '80×8 →80, 105×3 →80'],
 ])(
   'a day with the set types %s, after %s and with the coach’s %d kg, suggests %s',
   (types, last, kg, result) => {
@@ -112,13 +112,78 @@ test.each([
 })
 
 test.each([
-  ['one weak day lowers nothing', ['f80×8', 'f90×8', 'f85×8'], '90×8 ↑91–92'],
+  ['one weak day lowers nothing', ['f80×8', 'f90×8', 'f85×8'], '80×8 →91'],
   ['two do', ['f80×8', 'f75×8', 'f90×8'], '80×8 ↑81–81.5'],
   ['a test of strength raises nothing', ['f85×8', 'f120×1', 'f80×8'], '85×8 ↑86–86.5'],
 ])('with the goal "mass", %s', (_what, typed, result) => {
   const logs = typed.map((text) => log('רגליים', { סקוואט: text }))
   expect(suggested(squat('f', { logs, goal: 'mass' }))).toBe(result)
   expect(suggested(squat('f', { logs, goal: 'cut' }))).toMatch(typed[0]!.slice(1))
+})
+
+test.each<[what: string, reps: [number, number], done: string[], next: string[]]>([
+  [
+    'is tried once more, and then the old weight returns until all its repetitions are done again',
+    [12, 15],
+    ['5×15', '6×7', '6×8', '5×13', '5×15'],
+    ['5×15 ↑6', '6×7 →6', '6×8 →5', '5×13 →5', '5×15 ↑6'],
+  ],
+  [
+    'also lowers no heavy weight',
+    [8, 12],
+    ['100×12', '102.5×6', '102.5×6'],
+    ['100×12 ↑102.5', '102.5×6 →102.5', '102.5×6 →100'],
+  ],
+  [
+    'counts no longer once it succeeds',
+    [8, 12],
+    ['20×12', '22.5×6', '22.5×8'],
+    ['20×12 ↑22.5', '22.5×6 →22.5', '22.5×8 →22.5'],
+  ],
+  [
+    'with very few repetitions lowers the weight at once',
+    [8, 12],
+    ['100×12', '102.5×3'],
+    ['100×12 ↑102.5', '102.5×3 →89'],
+  ],
+  [
+    'that was the trainee’s own idea is not tried again',
+    [8, 12],
+    ['100×9', '105×5'],
+    ['100×9 →100', '105×5 →96.5'],
+  ],
+])('a failed step up %s', (_what, [reps_min, reps_max], done, next) => {
+  const plan = {
+    day: 'רגליים',
+    exercises: [{ name: 'סקוואט', sets: [{ set_type: 'working', reps_min, reps_max }] }],
+  }
+  const logs: ReturnType<typeof finishedWorkout>['log'][] = []
+  for (const [index, text] of done.entries()) {
+    const [weight, reps] = text.split('×')
+    logs.unshift(finishedWorkout(changedSet(startSession(plan, { logs }), 0, 0, { weight, reps })).log)
+    expect(suggested(startSession(plan, { logs }).exercises[0]!).replace('–0', '')).toBe(next[index])
+  }
+})
+
+test('a weight with which no repetition was possible doesn’t count', () => {
+  const plan = { day: 'רגליים', exercises: [{ name: 'סקוואט', sets: '2x8-12' }] }
+  const [first, second] = [
+    { weight: '120', reps: '0' },
+    { weight: '100', reps: '8' },
+  ]
+  const session = changedSet(changedSet(startSession(plan, { logs: [] }), 0, 0, first!), 0, 1, second!)
+  const { log } = finishedWorkout(session)
+  expect(suggested(startSession(plan, { logs: [log] }).exercises[0]!)).toBe('100×8 →100, 100×8 →100')
+})
+
+test('a set that the last workouts lack counts at most as much as the others are now', () => {
+  const logs = ['w60×8', 'w60×8', 'w60×8', 'w100×8 f100×8'].map((text) => log('רגליים', { סקוואט: text }))
+  expect(suggested(squat('wf', { logs }))).toBe('60×8 →60, 100×8 →60')
+})
+
+test('with the goal "mass", a light workout in a deload is no weak day', () => {
+  const logs = ['w45×8~', 'w53×8~'].map((text) => log('רגליים', { סקוואט: text }))
+  expect(suggested(squat('w', { logs, goal: 'mass' }))).toBe('45×8 →45')
 })
 
 test('a workout whose sets were only ticked off doesn’t hide the numbers of the one before', () => {
@@ -158,6 +223,10 @@ test('a set that was left out keeps its own weight when the sets of its type get
   // Without one of its own it follows its neighbour, and so does one whose own is heavier than what is lifted now.
   expect(next(done('', '60×8', '80×8'))).toBe('60×8 →60, 60×8 →60, 80×8 →80')
   expect(next(done('30×8', '30×8'), done('60×8', '60×8', '60×8'))).toBe('30×8 →30, 30×8 →30, 30×8 →30')
+  // After a failed step up, too.
+  expect(next(done('', '4×9'), done('22.5×6', '22.5×6'), done('20×12', '20×12'))).toBe(
+    '4×9 →4, 4×9 →4, 4×9 →4',
+  )
   // An unchanged weight of the coach doesn't come before a neighbour's.
   const coached = day(['סקוואט', 'www', 40])
   const before = { logs: [doneWith(coached, '', '60×8', '80×8')] }
@@ -243,7 +312,7 @@ test.each([
     const [lighter, ...others] = exercises
     expect(lighter!.sets).toHaveLength(count)
     expect(new Set(suggested(lighter!).split(', '))).toEqual(
-      new Set([`16.5×15 →${warmUp}`, `62.5×12 →${work}`]),
+      new Set([`16.5×15 →${warmUp}`, `62.5×12 →${work}`, ...(days ? [`100×1 →${work}`] : [])]),
     )
     expect(exercises.map(({ overloadTip }) => overloadTip)).toEqual([null, null, null, null])
     // One is new since the deload began, one is known from another day, and of one only the coach's weight is known.

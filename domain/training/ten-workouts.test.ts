@@ -117,21 +117,21 @@ const tenWorkouts: Workout[] = [
   {
     what: 'with a swap after two sets',
     day: 28,
-    suggests: '27.5 82.5 82.5 ↑78–78.5',
+    suggests: '27.5 120→82.5 82.5 130→78',
     done: '27.5×15 85×6',
     swap: [2, '0 0 0 0', '40×12 45×12'],
   },
   {
     what: 'with the same swap again',
     day: 35,
-    suggests: '27.5 85 82.5 ↑78–78.5',
+    suggests: '27.5 85 82.5 130→78',
     done: '27.5×15 85×7',
     swap: [2, '0 ↑41 ↑41 ↑45.5–46', '40×12 45×12'],
   },
   {
     what: 'after a skipped week',
     day: 49,
-    suggests: '27.5 85 85 ↑78–78.5',
+    suggests: '27.5 85 85 130→78',
     done: '27.5×15 85×8 85×8 80×8',
   },
   {
@@ -203,7 +203,7 @@ const others: Record<string, Workout[]> = {
 const injury: Workout[] = [
   { day: 0, what: 'before it', suggests: '0 0 0 0', done: '40×12 100×7 100×7 90×7' },
   { day: 7, what: 'the first light workout', suggests: '40 100 100 ↑91–92', done: '20×12 50×7 50×7 45×7' },
-  { day: 14, what: 'after one', suggests: '40 100 100 ↑91–92', done: '20×12 52.5×7 52.5×7 45×7' },
+  { day: 14, what: 'after one', suggests: '20→40 50→100 50→100 45→91', done: '20×12 52.5×7 52.5×7 45×7' },
   { day: 21, what: 'after two', suggests: '20 52.5 52.5 ↑45.5–46', done: '20×12 55×7 55×7 45×7' },
 ]
 

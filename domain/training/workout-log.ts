@@ -3,9 +3,10 @@ import { currentDay } from '../calendar.ts'
 import { counted } from '../numbers.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { oneRepMax } from './one-rep-max.ts'
-import type { PastWorkout } from './progression.ts'
+import { sameDay } from './same-day.ts'
 import { numberInKind, setKindOf, setTypeOf } from './sets.ts'
 import { setsInShort } from './sets-notation.ts'
+import type { PastWorkout } from './trained-before.ts'
 import { comparableVolumes, type Pace, totalVolume, volumeOf, workoutPace } from './volume.ts'
 import { isFilled, type SessionSet, trainedFor, type WorkoutSession } from './workout-session.ts'
 
@@ -98,13 +99,15 @@ export const workoutsBefore = <Row extends StoredWorkout>(history: readonly Row[
  * Returns the volumes to compare, in whole kg: of the last similar workout on the same plan day, and of this one. The
  * first is 0 if this is the day's first workout. Returns null if all earlier ones had other exercises. Skips workouts
  * whose sets were only ticked: they have no volume. The lighter weeks of a deload are planned, so a workout in them is
- * never compared with one before them.
+ * never compared with one before them. `dayNames`: see `sameDay`.
  */
 export function volumesToCompare(
   log: Pick<WorkoutLog, 'day_name' | 'exercises' | 'total_volume'>,
   history: readonly StoredWorkout[],
+  dayNames?: readonly string[],
 ): readonly [previous: number, now: number] | null {
-  const ofDay = history.filter(({ day_name }) => day_name === log.day_name)
+  const day = { dayName: log.day_name, exercises: readExercises(log.exercises) }
+  const ofDay = history.filter(sameDay(day, dayNames))
   for (const earlier of ofDay) {
     if (isLight(log) && !isLight(earlier)) return null
     const [previous, now] = comparableVolumes([earlier, log]) ?? []

@@ -1,18 +1,13 @@
 /** A workout in progress, from its start until its log is saved. */
 import { currentDay } from '../calendar.ts'
 import { type Deload, deloadCutSets } from './cycle-weeks.ts'
+import { inHalves } from './earlier-sets.ts'
 import { kilosOf, repsOf } from './logged-set.ts'
 import { computeOverloadTip, type OverloadTip } from './overload-tip.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
-import {
-  inHalves,
-  isPainful,
-  NO_SUGGESTION,
-  type Suggestion,
-  suggestionsFor,
-  type TrainedBefore,
-} from './progression.ts'
+import { NO_SUGGESTION, type Suggestion, suggestionsFor } from './progression.ts'
 import { type SetRecord, setKindOf, setTypeOf, WORK_SECONDS } from './sets.ts'
+import { isPainful, type TrainedBefore } from './trained-before.ts'
 
 export interface SessionSet extends Suggestion {
   reps_min: number

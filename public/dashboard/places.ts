@@ -43,6 +43,7 @@ import { noticesSwitch, registerForNotices } from './talk/notices/switch.ts'
 import { invitationCard } from './team/deputy/invitation.ts'
 import { selfBuilder } from './training/builder/section.ts'
 import { loadExerciseNotes } from './training/exercise-notes/marks.ts'
+import { loadPainfulWorkouts } from './training/exercise-notes/pain.ts'
 import { waitingLine } from './training/workout/waiting.ts'
 
 /** Other trainees may have booked or cancelled classes since the last load. */
@@ -202,20 +203,21 @@ export const tabs: readonly Tab[] = [
 /** Load what may appear above the home screen's buttons. Sent together with the request for the trainee's row. */
 export const firstLoads: readonly Load[] = [loadHealthDeclaration, loadCheckin, initTrainee]
 
-/** Start together once the trainee's row is known: food and water, steps, health data, notifications, exercises. */
+/** Start together once the trainee's row is known: food, steps, health data, notifications, exercises and notes on them. */
 export const earlyLoads: readonly Load[] = [
   loadFoodDay,
   loadStepsToday,
   () => deviceHealth() && setTimeout(syncHealth, 1500),
   registerForNotices,
   async () => (await import('./training/exercises/library.ts')).loadExerciseDB(),
+  loadExerciseNotes,
+  loadPainfulWorkouts,
 ]
 
 /** Run after plan, menu, logs and package, three at a time in this order. */
 export const startLoads: readonly Load[] = [
   loadDebtCard,
   loadPeakWeekClient,
-  loadExerciseNotes,
   loadCycle,
   loadCycleHistory,
   loadWeighIns,

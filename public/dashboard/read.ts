@@ -1,6 +1,6 @@
 /** Loads the trainee's plan, menu, newest workouts and package, which come before all other data. */
 import { type DayTargets, type Meal, readDayTargets, stripNonMeals } from '../../domain/nutrition/menu.ts'
-import { readPlan, type StoredDay } from '../../domain/training/plan.ts'
+import { dayTitle, readPlan, type StoredDay } from '../../domain/training/plan.ts'
 import { sb } from '../backend.ts'
 import { mapAnswer, reading } from '../rows/reading.ts'
 import { type App, app, asTrainee, type WorkoutLog } from './state.ts'
@@ -53,6 +53,8 @@ export const readLogs = (): Promise<unknown> => logs.load(app)
 
 /** The days of the training plan as stored. `openDays` completes them. */
 export const trainingPlanLocal = (): readonly StoredDay[] => plan.of(app) ?? []
+/** The names of the plan's days. Undefined until it has loaded. */
+export const dayNames = (): string[] | undefined => plan.of(app)?.map(dayTitle)
 export const nutritionPlanLocal = (): readonly Meal[] => menu.of(app)?.meals ?? []
 export const nutritionTargets = (): DayTargets | null => menu.of(app)?.targets ?? null
 /** Words for what the trainee doesn't eat. */

@@ -20,8 +20,6 @@ export const hasNotes = (name: string): boolean => notesOn(name).length > 0
 export const openTargets = (name: string) =>
   notesOn(name).filter(({ kind, done }) => kind === 'target' && !done)
 
-export const painNotes = () => exerciseNotes.of(app)?.filter(({ kind }) => kind === 'pain')
-
 /** Hides a target at once, before the notes have reloaded. */
 export const forgetTarget = (id: number): void =>
   exerciseNotes.change(app, (all) => all.map((note) => (note.id === id ? { ...note, done: true } : note)))

@@ -14,6 +14,7 @@ import type { AppSection } from '../../parts.ts'
 import { logs, readLogs } from '../../read.ts'
 import { app, type WorkoutLog } from '../../state.ts'
 import { loadExerciseNotes } from '../exercise-notes/marks.ts'
+import { loadPainfulWorkouts } from '../exercise-notes/pain.ts'
 import { strengthChart } from './strength.ts'
 
 export const historySection: AppSection = { id: 'history-section', view }
@@ -66,5 +67,5 @@ async function deleteLog(id: number): Promise<void> {
     logs.change(app, (all) => all.filter((log) => log.id !== id))
     void loadExerciseNotes() // without the workout's records
   }
-  await readLogs()
+  await Promise.all([readLogs(), loadPainfulWorkouts()])
 }

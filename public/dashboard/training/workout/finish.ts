@@ -17,7 +17,7 @@ import { whenOnline } from '../../../device/connection.ts'
 import { ask, tell } from '../../../ui/ask.ts'
 import { update } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
-import { readLogs, workoutLogs } from '../../read.ts'
+import { dayNames, readLogs, workoutLogs } from '../../read.ts'
 import { wrongDate } from '../../real-day.ts'
 import { loadExerciseNotes } from '../exercise-notes/marks.ts'
 import { forgetRecords } from '../records/board.ts'
@@ -189,7 +189,7 @@ async function showSent(workout: Workout, outcome: LoggedWorkout): Promise<void>
 function showReport({ log, pace, records, earlier }: LoggedWorkout): void {
   // The trainee has started another workout, which nothing may cover.
   if (live.workout) return
-  const volumes = volumesToCompare(log, earlier ?? workoutsBefore(workoutLogs(), log))
+  const volumes = volumesToCompare(log, earlier ?? workoutsBefore(workoutLogs(), log), dayNames())
   showVolumeModal({
     volume: log.total_volume,
     // The page knows only the newest workouts. If this day isn't among them, it may still not be the first.

@@ -1,7 +1,7 @@
 /** The open workout. A change replaces the session, so that one that is being sent stays as it was. */
 import { counted } from '../../../../domain/numbers.ts'
 import { deloadState } from '../../../../domain/training/cycle-weeks.ts'
-import type { TrainedBefore } from '../../../../domain/training/progression.ts'
+import type { TrainedBefore } from '../../../../domain/training/trained-before.ts'
 import {
   changedNow,
   changedSet,
@@ -15,9 +15,9 @@ import type { Dialog } from '../../../ui/dialog.ts'
 import { update } from '../../../ui/draw.ts'
 import { keepPosition } from '../../../ui/under-thumb.ts'
 import { cycle } from '../../body/cycle/cycle.ts'
-import { logs, workoutLogs } from '../../read.ts'
+import { dayNames, logs, workoutLogs } from '../../read.ts'
 import { app } from '../../state.ts'
-import { exerciseNotes, painNotes } from '../exercise-notes/marks.ts'
+import { painfulLogs, painNotes, whenPainIsKnown } from '../exercise-notes/pain.ts'
 import { keep, keptOf } from './kept.ts'
 
 export interface SetVideo {
@@ -105,16 +105,18 @@ export function changeSession(change: (session: WorkoutSession) => WorkoutSessio
 export const trainedBefore = (): TrainedBefore => ({
   logs: workoutLogs(),
   pains: painNotes(),
+  painfulLogs: painfulLogs(),
+  dayNames: dayNames(),
   goal: cycle.of(app)?.goal,
   deload: deloadState(app.clientData?.deload),
-  isIncomplete: !logs.of(app) || !exerciseNotes.of(app) || cycle.of(app) === undefined,
+  isIncomplete: !logs.of(app) || !painfulLogs() || cycle.of(app) === undefined,
 })
 
 /** Completes suggestions that lacked the earlier workouts. Call it after opening one or swapping an exercise. */
 export async function suggestWhenKnown(): Promise<void> {
   const { workout } = live
   if (!workout?.session.exercises.some(({ lacksHistory }) => lacksHistory)) return
-  await Promise.all([logs, exerciseNotes, cycle].map((read) => read.whenKnown(app)))
+  await Promise.all([logs.whenKnown(app), cycle.whenKnown(app), whenPainIsKnown()])
   if (live.workout !== workout) return
   // The tips add lines: what the trainee looks at must not move.
   const middle = document.elementFromPoint(innerWidth / 2, innerHeight / 2) ?? document.body

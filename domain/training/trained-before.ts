@@ -1,0 +1,72 @@
+/** What the app knows about earlier workouts, and in which exercises they hurt. */
+import { currentDay } from '../calendar.ts'
+import type { Deload } from './cycle-weeks.ts'
+import { isSameSpelling } from './exercise-spelling.ts'
+import { readExercises } from './logged-set.ts'
+
+/** A stored workout. Lists of past workouts are sorted newest first. */
+export interface PastWorkout {
+  day_name: string | null
+  exercises: unknown
+}
+
+export type PastLog = PastWorkout & { log_date: string; started_at?: string | null }
+
+/** `exercise_key`: the name that the exercise had when the note was written. */
+interface PainNote {
+  exercise_key: string
+  created_at: string
+}
+
+/** The history and settings from which suggestions are calculated. */
+export interface TrainedBefore {
+  /** The newest workouts. */
+  logs: readonly PastLog[]
+  /** The trainee's notes on pain in an exercise. Null until they have loaded. */
+  pains?: readonly PainNote[] | null
+  /** The newest workouts with the exercises that have such a note, however long ago. Null until they have loaded. */
+  painfulLogs?: readonly PastLog[] | null
+  /** The names of the plan's days, once it has loaded. */
+  dayNames?: readonly string[]
+  /** The goal of the trainee's cycle. */
+  goal?: string | null
+  deload?: Deload | null
+  /** Some of this hasn't loaded yet. */
+  isIncomplete?: boolean
+}
+
+/**
+ * Returns the workouts that may have an exercise: the newest, and older ones if it has ever hurt. Null if the trainee's
+ * notes on pain, or those older ones, haven't loaded.
+ */
+export function logsWith(name: string, before: TrainedBefore): readonly PastLog[] | null {
+  const { logs, pains, painfulLogs = [] } = before
+  if (pains === null) return null
+  if (!lastPain(name, before)) return logs
+  return painfulLogs && [...logs, ...painfulLogs]
+}
+
+/** Tells whether the trainee has noted pain in an exercise, and hasn't trained it since without a new note. */
+export function isPainful(name: string, before: TrainedBefore): boolean {
+  const pain = lastPain(name, before)
+  return (
+    pain > 0 &&
+    !logsWith(name, before)?.some(
+      (log) =>
+        isSince(log, pain) && readExercises(log.exercises).some((other) => isSameSpelling(other.name, name)),
+    )
+  )
+}
+
+/** Returns when the trainee last noted pain in an exercise, in ms since 1970. 0 if never. */
+export const lastPain = (name: string, { pains }: TrainedBefore): number =>
+  Math.max(
+    0,
+    ...(pains ?? [])
+      .filter(({ exercise_key }) => isSameSpelling(exercise_key, name))
+      .map(({ created_at }) => Date.parse(created_at)),
+  )
+
+/** Tells whether a workout began after this moment, in ms since 1970. */
+export const isSince = ({ log_date, started_at }: PastLog, moment: number): boolean =>
+  started_at ? Date.parse(started_at) > moment : log_date > currentDay(new Date(moment))
