@@ -4,7 +4,7 @@
  */
 import { readFile } from 'node:fs/promises'
 import type { Sql } from 'postgres'
-import { categoryOf } from '../domain/nutrition/food-category.ts'
+import { categoryOf } from '../domain/nutrition/food-catalogue.ts'
 import { fileFoods } from '../domain/nutrition/foods.ts'
 import type { ExerciseFileRecord } from '../domain/training/exercise-library.ts'
 import { exerciseRow } from '../domain/training/exercise-rows.ts'

@@ -6,6 +6,10 @@ import { asData, DATA_RULE } from './prompt-data.ts'
 export const declaredIn = (answers: unknown): string[] =>
   Object.entries(recordIn(answers)).flatMap(([question, answer]) => (answer === 'כן' ? question : []))
 
+/** Whether somebody should ask a doctor before they change what they eat. Injuries don't matter for that. */
+export const asksForDoctor = (answers: unknown): boolean =>
+  declaredIn(answers).some((question) => !question.includes('אורתופדית'))
+
 /** Returns the lines that tell the AI what was declared. Empty if no question was answered with "כן". */
 export function declaredLines(answers: unknown): string {
   const declared = declaredIn(answers)

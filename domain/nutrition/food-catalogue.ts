@@ -2,6 +2,9 @@
  * Categories of the platform's food table and recipe book, and the AI prompt that requests more foods for the table.
  */
 import { namedRecords, oneOf } from '../read-json.ts'
+import { categoryByWord } from './food-category.ts'
+import type { Food } from './foods.ts'
+import { foodKosherType } from './kosher.ts'
 
 /** The icon of each food category. */
 export const FI_ICONS: Readonly<Record<string, string>> = {
@@ -37,6 +40,18 @@ category: ${FI_CATS.join(' | ')}
 
 דוגמה למאכל:
 {"name":"חזה עוף מבושל","calories":165,"protein":31,"carbs":0,"fat":3.6,"category":"בשרי"}`
+
+/** Assigns a food from the food file to its category. */
+export function categoryOf({ name, calories, protein, carbs, fat }: Food): string {
+  const known = categoryByWord(name)
+  if (known) return known
+  const kosher = foodKosherType(name)
+  if (kosher) return kosher === 'meat' ? 'בשרי' : 'חלבי'
+  const shares = { 'מקור חלבון': 4 * protein, 'מקור פחמימה': 4 * carbs, 'מקור שומן': 9 * fat }
+  const [shelf, energy] = Object.entries(shares).reduce((most, share) => (share[1] > most[1] ? share : most))
+  // Drinks have too little energy to be a source. Alcohol's energy comes from none of the three macros.
+  return calories < 60 || energy < calories / 4 ? 'כללי' : shelf
+}
 
 /** Converts the AI's list to rows of the table. Replaces invalid values with defaults. */
 export const foodsFrom = (list: readonly unknown[]) =>

@@ -1,6 +1,4 @@
-/** Assigns foods from the food file to the categories of the platform's food table. */
-import type { Food } from './foods.ts'
-import { foodKosherType, isNeverKosher } from './kosher.ts'
+/** Tells kinds of foods, such as vegetables and fruit, by words in their names. */
 
 /** Categories by words in a food's name. The first match wins. */
 const BY_WORD: [shelf: string, words: RegExp][] = [
@@ -24,7 +22,7 @@ const BY_WORD: [shelf: string, words: RegExp][] = [
   ],
 ]
 
-const categoryByWord = (name: string): string | undefined =>
+export const categoryByWord = (name: string): string | undefined =>
   BY_WORD.find(([, words]) => words.test(name))?.[0]
 
 /**
@@ -34,17 +32,11 @@ export const isVegetable = (name: string): boolean => categoryByWord(name) === '
 
 export const isFruit = (name: string): boolean => categoryByWord(name) === 'פירות'
 
+const NEVER_KOSHER = /שרימפס|חסילון|לובסטר|סרטן|קלמרי|דיונון|תמנון|מולים|צדפ|חזיר|בייקון|ארנבת/
+
+/** Foods that no kosher kitchen has, such as pork and seafood. They are never proposed, but a search finds them. */
+export const isNeverKosher = (name: string): boolean => NEVER_KOSHER.test(name)
+
 /** False for foods that only a search may find: pork and seafood, sweets, and what is eaten by the pinch. */
 export const isProposed = (name: string): boolean =>
   !isNeverKosher(name) && !["ג'אנק פוד", 'כללי'].includes(categoryByWord(name) ?? '')
-
-export function categoryOf({ name, calories, protein, carbs, fat }: Food): string {
-  const known = categoryByWord(name)
-  if (known) return known
-  const kosher = foodKosherType(name)
-  if (kosher) return kosher === 'meat' ? 'בשרי' : 'חלבי'
-  const shares = { 'מקור חלבון': 4 * protein, 'מקור פחמימה': 4 * carbs, 'מקור שומן': 9 * fat }
-  const [shelf, energy] = Object.entries(shares).reduce((most, share) => (share[1] > most[1] ? share : most))
-  // Drinks have too little energy to be a source. Alcohol's energy comes from none of the three macros.
-  return calories < 60 || energy < calories / 4 ? 'כללי' : shelf
-}

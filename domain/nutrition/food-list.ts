@@ -1,7 +1,7 @@
 /** Builds the prompt's list of foods that the AI may use in a menu, with their values and household measures. */
 import { NUTRITION_DB } from './common-foods.ts'
+import { isNeverKosher } from './food-category.ts'
 import type { Food, Foods } from './foods.ts'
-import { isNeverKosher } from './kosher.ts'
 import { measuresOf } from './units.ts'
 
 /** Categories by words in a food's name. A food can be in several. Spaces in the patterns matter. */

@@ -1,6 +1,6 @@
 /**
  * Browsing the food library: all foods of the file that ships with the site, grouped into shelves by their Hebrew name.
- * These shelves differ from the categories of the platform's food table (`food-category.ts`).
+ * These shelves differ from the categories of the platform's food table (`food-catalogue.ts`).
  */
 import { type Food, type FoodFileRecord, fileFood, tenths, valuesIn } from './foods.ts'
 import type { Values } from './menu.ts'

@@ -27,10 +27,15 @@ test.each([
   ['ספגטי בולונז', 'meat'],
   ['שניצל בפיתה', 'meat'],
   ['שניצל תירס', null],
-  // Words also match inside other words. The food file's names avoid false matches.
+  // The words for dairy also match inside other words. The food file's names avoid false matches.
   ['חלבונים', 'dairy'],
   ['בוטנים קלויים', 'dairy'],
-  ['לחם דגנים', 'meat'],
+  ['חלב סויה', 'dairy'],
+  // Meat and fish are those that nobody gets who doesn't eat them.
+  ['בקלה אפויה', 'meat'],
+  ['נסיכת הנילוס', 'meat'],
+  ['לחם דגנים', null],
+  ['לחמנייה להמבורגר', null],
   ['אורז', null],
   ['', null],
 ])('%j is %j', (name, type) => {

@@ -7,13 +7,16 @@ import type { Failure } from '../../backend/client/client.ts'
 import { isFrozen } from '../../domain/calendar.ts'
 import { hasAutoRenewal } from '../../domain/coaching-period.ts'
 import { creditsText } from '../../domain/credits.ts'
+import { asksForDoctor } from '../../domain/declared-health.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
 import { remember, remembered } from '../device/memory.ts'
 import { errorLine, loadRow } from '../rows/load-row.ts'
+import { reading } from '../rows/reading.ts'
 import { whenAddressChanges } from '../session/address.ts'
 import { goToSignIn } from '../session/sign-out.ts'
 import { watchSession } from '../session/watch.ts'
+import { newestDeclaration } from '../shared/ai/ask-ai.ts'
 import { hasRunningBuilds } from '../shared/ai/builds.ts'
 import { refundOpenCharges, setBalance, setPaymentMessages, wallet } from '../shared/credits/wallet.ts'
 import { waitForLibrary } from '../shared/libraries/late.ts'
@@ -92,8 +95,20 @@ const menu = (self: Self): TemplateResult =>
   foldCard({
     ...menuHead(self.menu),
     startsOpen: true,
-    body: () => [menuEditor(self.menu), self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing],
+    body: () => [
+      doctorFirst(self),
+      menuEditor(self.menu),
+      self.menu.page.mayEdit() ? menuBuilderOf(self) : nothing,
+    ],
   })
+
+const declaration = reading(({ me }: Self) => newestDeclaration(me.email))
+
+/** Nobody else looks at the menus that these trainees build. */
+const doctorFirst = (self: Self): TemplateResult | typeof nothing =>
+  asksForDoctor(declaration.of(self)?.[0]?.answers)
+    ? html`<p class="tone warn">⚠️ ענית "כן" בהצהרת הבריאות. לפני שאוכלים לפי תפריט חדש, כדאי להתייעץ עם רופא.</p>`
+    : nothing
 
 async function start(): Promise<void> {
   const session = await sb.auth.session()
@@ -128,6 +143,7 @@ async function start(): Promise<void> {
   redraw()
   hideLoader()
   void refundOpenCharges()
+  void declaration.load(self)
   const plans = Promise.all([readTraining(self.plan), readMenu(self.menu)])
   loadLibraries(self.me, plans)
   await plans

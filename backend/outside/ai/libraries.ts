@@ -1,8 +1,7 @@
 /** Stands in for the AI that fills the owner's libraries: returns the exercises or foods that the owner asks for. */
 import { readFileSync } from 'node:fs'
 import { commonFoods, NUTRITION_DB } from '../../../domain/nutrition/common-foods.ts'
-import { foodsFrom } from '../../../domain/nutrition/food-catalogue.ts'
-import { categoryOf } from '../../../domain/nutrition/food-category.ts'
+import { categoryOf, foodsFrom } from '../../../domain/nutrition/food-catalogue.ts'
 import { findFood } from '../../../domain/nutrition/food-names.ts'
 import { EQUIPMENT, exercisesFrom, MUSCLE_GROUPS } from '../../../domain/training/exercise-catalogue.ts'
 import { baseLibrary } from '../../../domain/training/exercise-library.ts'

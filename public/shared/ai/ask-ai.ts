@@ -29,11 +29,19 @@ export async function sendToAi({ about, ...request }: AiRequest, seconds?: numbe
   })
 }
 
+/** Returns the answers of the health declaration that a trainee has signed last, if there is one. */
+export const newestDeclaration = (email: string) =>
+  sb
+    .from('signed_documents')
+    .select('answers')
+    .eq('client_email', email)
+    .eq('doc_type', 'health_declaration')
+    .order('signed_at', 'desc')
+    .limit(1)
+
 /** Loaded for each request, because the trainee may have signed again since the page was opened. */
 async function healthOf(email: string): Promise<string> {
-  const signed = sb.from('signed_documents').select('answers').eq('client_email', email)
-  const newest = signed.eq('doc_type', 'health_declaration').order('signed_at', 'desc').limit(1)
-  const { data, error } = await newest
+  const { data, error } = await newestDeclaration(email)
   if (error) throw new Error(error.message)
   return declaredLines(data[0]?.answers)
 }
