@@ -263,3 +263,31 @@ test('what a trainee is allergic to is nowhere in their menu, even if the AI for
   await panel.locator('#menu-archive').getByRole('button', { name: 'שחזר' }).first().click()
   await expect(panel.getByRole('dialog')).toContainText(/מה שהמתאמן לא אוכל: .*שקדים/)
 })
+
+test('a food that somebody doesn’t like stays in the menu until one press takes it out, and another brings it back', async ({
+  panel,
+  town,
+  sql,
+}) => {
+  const foods = async () =>
+    (await sql`select plan::text from nutrition_plans where client_email = 'uri@example.test'`)[0]!.plan
+  await openTrainee(panel, 'אורי כהן')
+  ai(town).next({ spoil: 'forgets', of: 'menu' })
+  await askFor(panel, 'תוסיף 50 גרם אורז לצהריים')
+  await expect(status(panel)).toContainText('✓')
+  await menu(panel).getByRole('button', { name: '+ הוסף', exact: true }).click()
+  const window = panel.getByRole('dialog', { name: 'מחוץ לתפריט' })
+  await window.getByLabel('מזון או סוג תזונה').fill('אגוזים')
+  await window.getByRole('radio', { name: 'לא אוכל' }).click()
+  await window.getByRole('button', { name: 'הוסף', exact: true }).click()
+  // The list above the menu says it, and so does the AI's message below.
+  const offers = menu(panel).getByRole('button', { name: 'הוצא מהתפריט' })
+  await expect(offers).toHaveCount(2)
+  await expect(panel.locator('#menu-ai')).toContainText(/יש בתפריט: .*שקדים/)
+  await offers.last().click()
+  await expect(offers).toHaveCount(0)
+  await expect.poll(foods).not.toMatch(/שקדים|בוטנים/)
+  await panel.getByRole('button', { name: 'בטל', exact: true }).click()
+  await expect(offers).toHaveCount(2)
+  await expect.poll(foods).toMatch(/שקדים/)
+})

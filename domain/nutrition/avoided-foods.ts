@@ -421,7 +421,7 @@ export function heldIn(name: string, avoided: readonly string[]): Held {
 
 /** Nutrients, parts of the body, and words that only describe a food. */
 const NO_FOOD =
-  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
+  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|אבקות|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
 
 /** The foods by each word of their names. */
 const foodsByRoot = onFirstUseFor((foods: Foods) => {
@@ -454,14 +454,21 @@ export const AND = new RegExp(
 
 const plainName = (key: string): string => GROUPS[key]!.said.split(', ')[0]!
 
-/** Tells whether a word names a group of foods, or any food in the list. */
-export function namesFood(word: string, foods: Foods): boolean {
+/**
+ * Tells whether a word names a group of foods, or any food in the list. `isItself`: also not if it only describes one, as
+ * "חום" in "אורז חום".
+ */
+export function namesFood(word: string, foods: Foods, isItself = false): boolean {
   if (groupOf(word)) return true
   const text = plain(word)
   if (text.length < 3 || NO_FOOD.test(text)) return false
   const [first, ...others] = rootsOf(text)
   const named = first === undefined ? [] : (foodsByRoot(foods).get(first) ?? [])
-  return named.some((all) => others.every((root) => all.includes(root)))
+  return named.some(
+    (all) =>
+      others.every((root) => all.includes(root)) &&
+      (!isItself || all.indexOf(first!) <= (/^(?:אגוז|דג|גבינ|פיל)$/.test(all[0]!) ? 1 : 0)),
+  )
 }
 
 /** Returns the avoided words that name nothing known, so the product can't find them in a menu. */

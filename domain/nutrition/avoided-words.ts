@@ -32,15 +32,20 @@ export const typedEntries = (typed: string, reason: string, foods: Foods): strin
       return entriesOf(reason ? `${meant} (${reason})` : meant)
     })
 
-const ALLERGY = /(?<!\p{L})[והשמלב]?(?:אלרגי|רגיש|אי[- ]סבילות)\p{L}*/gu
+const ALLERGY = /(?<!\p{L})[והשמלבכ]?(?:אלרגי|רגיש|אי[- ]סבילות)\p{L}*/gu
 /** These imply what isn't eaten. */
 const ILLNESS = /(?<!\p{L})[והשבל]{0,2}(?:צליאק\p{L}*|g6pd|(?<=ב)הי?ריון)(?!\p{L})/giu
 
-/** "not allergic", and "his mother has celiac disease" */
-const IS_NOT =
-  /(?<!\p{L})(?:[וש]?(?:אין|לא|בלי|ללא|אינ\p{L}{1,2})(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\p{L}*|ה[וי]א|הייתה?|היתה|היה))*|[ולה]{0,2}(?:אמא|אבא|אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|סבתא|סבא|חברה?|שותפה?)(?: זוג)? של(?:ה|ו|הם|הן)(?: (?:יש|עם|ה[וי]א|חולת?|חולה))*) *$/u
-/** "the allergy to nuts has passed", "allergies: none" */
-const IS_OVER = /^(?: \S+){0,3} (?:עברה|חלפה|נעלמה)(?!\p{L}| ל)|^[^,]*[:?–—-]\s*(?:לא|אין)(?!\p{L})/u
+/** "not allergic", "was allergic" */
+const NOT =
+  '(?<!תמיד )(?:היה|היי?תה)|[וש]?(?:אין|לא|בלי|ללא|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
+/** "his mother". With "my son", a coach may mean the trainee. */
+const OTHERS =
+  '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא) של\\p{L}+|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה))*'
+const IS_NOT = new RegExp(`(?<!\\p{L})(?:${NOT}|${OTHERS}) *$`, 'u')
+/** "the allergy to nuts has passed", "celiac disease: negative", "allergic to fish? No" */
+const IS_OVER =
+  /^(?: \S+){0,3} (?:עברה|חלפה|נעלמה)(?!\p{L}| ל)|^.{0,9}(?:נשלל|שלילי)|^[^,]*[:?–—-]\s*(?:לא|אין)\s*(?:,|$)/u
 
 /** How far a text is read around a word, in characters: otherwise a long one without commas would block the page. */
 const NEAR = 200
@@ -67,40 +72,48 @@ export function harmsIn(request: string, foods: Foods): string[] {
   ]
 }
 
+/** Up to the first "to" behind an allergy. "Entirely" and "to him" may come before it. */
+const FILLER = 'ל(?:גמרי|מדי|פי|[והי]|הם|הן)(?!\\S)'
+const TO = new RegExp(`^(?:\\s+(?:(?!ל)\\S+|${FILLER})){0,5}\\s+(?!${FILLER})ל-?(?=\\S)`, 'u')
+/** "אלרגיות:", "אלרגיה קשה —" */
+const LIST = /^(?:\s+(?!ב)\S+){0,2}?\s*[:–—-]\s*|^\s+/u
+
 /**
  * Returns the foods behind a word for an allergy: two in " קשה לאגוזים ולחלב, ביצים בבוקר". Behind a comma, only a part
  * that names nothing but allergens goes on with the list.
  */
 function foodsAfter(text: string, foods: Foods): string[] {
-  const [first = '', ...others] = text.split(',')
-  // Up to three words may come before the food.
-  const starts = [...first.matchAll(/(?<=^(?:\s+\S+){0,3}\s+)ל(?=\S)/gu)]
-  const found = starts
-    .map(({ index }, at) => foodsAtStart(first.slice(index + 1), foods, !at))
-    .find(({ length }) => length)
-  const parts = found ? others : [first.replace(/^[\s:–—-]+/, ''), ...others]
-  const listed = parts.map((part) => part.trim().split(AND).map(withoutTo))
+  const [first = '', ...others] = text.replace(/[()"]/g, ' ').split(',')
+  const found = TO.test(first) ? foodsAtStart(first.replace(TO, ''), foods) : []
+  const listed = (found.length ? others : [first.replace(LIST, ''), ...others]).map((part) =>
+    part.trim().split(AND).map(withoutTo),
+  )
   const end = listed.findIndex((items) => !items.every(isAllergen))
-  return [...(found ?? []), ...listed.slice(0, end < 0 ? undefined : end).flat()]
+  return [...found, ...listed.slice(0, end < 0 ? undefined : end).flat()]
 }
 
 /** "לחלב" is "חלב", and "לקטוז" stays. */
 const withoutTo = (word: string): string => (isAllergen(word) ? word : word.replace(/^ל/, ''))
 
-/** Returns the foods with which a text begins. `isDirect`: nothing is between them and the allergy. */
-function foodsAtStart(text: string, foods: Foods, isDirect: boolean): string[] {
+/** Returns the foods with which a text begins. */
+function foodsAtStart(text: string, foods: Foods): string[] {
   const found: string[] = []
-  for (const [index, written] of text.trim().split(AND).entries()) {
+  let rest = ''
+  for (const [index, written] of text
+    .split(/\s*[:–—?]|\s+-\s/, 1)[0]!
+    .trim()
+    .split(AND)
+    .entries()) {
     const item = written.replace(/^ו?גם /, '')
-    const words = item.split(' ')
+    const words = item.split(/\s+/)
     const phrases = [3, 2, 1].map((length) => words.slice(0, length).join(' '))
-    const named = phrases.flatMap((phrase) => [phrase, phrase.replace(/^ל/, '')])
+    const named = phrases.flatMap((phrase) => [phrase, phrase.replace(/^ל-?/, '')])
     const food =
-      named.find((phrase) => namesFood(phrase, foods)) ??
-      (isDirect && !found.length && misspeltAllergen(words[0]!))
-    // "Allergic to nuts and eggs in the morning": without "to", the eggs are for breakfast.
-    if (index && (food ? item.startsWith(`${food} ב`) : !item.startsWith('ל'))) break
+      named.find((phrase) => namesFood(phrase, foods, true)) ?? (index ? null : misspeltAllergen(words[0]!))
+    // Without "to", what follows other words is something else: "allergic to nuts in the morning yoghurt and fruit".
+    if (index && !item.startsWith('ל') && (rest || !food || item.startsWith(`${food} ב`))) break
     if (food) found.push(food)
+    rest = food ? item.slice(item.indexOf(food) + food.length) : ''
   }
   return found
 }

@@ -58,11 +58,13 @@ function kindOf(request: string, hasMenu: boolean): Understood['understood'] {
   return (foods.match(/\d+/g) ?? []).length > 1 ? 'menu' : 'wish'
 }
 
+/** What may come before a refusal or a diet. "קפה בלי חלב" refuses nothing. */
+const ABOUT = String.raw`^(?:(?:ו?ה[וי]א|תפריט|תזונה|דיאטה|מסה|חיטוב|ריקומפ\S*|אישה|גבר|מתאמנת?) )*`
 /** "בלי דגים", "לא אוכלת בשר, רק עוף" */
-const REFUSES =
-  /^(?:ו?ה[וי]א )?ו?(?:בלי|ללא|שונא\S*|לא (?:אוכל|אוהב|שות|סובל)\S*) ([^,.;\n]+?)(?:,? (?:רק|חוץ מ|אבל כן) ?([^,.;\n]+))?$/
-const DIET =
-  /^(?:(?:ו?ה[וי]א|תפריט|תזונה|דיאטה|מסה|חיטוב|אישה|גבר|מתאמנת?) )*ל?((?:טבעוני|צמחוני|טבעונו|צמחונו)[תם]?)$/
+const REFUSES = new RegExp(
+  `${ABOUT}ו?(?:בלי|ללא|שונא\\S*|לא (?:אוכל|אוהב|שות|סובל)\\S*) ([^,]+?)(?:,? (?:רק|חוץ מ|אבל כן) ?([^,]+))?$`,
+)
+const DIET = new RegExp(`${ABOUT}ל?((?:טבעוני|צמחוני|טבעונו|צמחונו)[תם]?)$`)
 
 /**
  * Returns what a request refuses without a reason. Understands only clauses that say nothing else: "בלי לחם" does, and "בלי
@@ -70,7 +72,7 @@ const DIET =
  */
 const refusedIn = (request: string, foods: Foods): string[] =>
   request
-    .split(/[.;\n]|,(?! (?:רק|חוץ|אבל כן) )|\s+(?=ו?(?:בלי|ללא) )/)
+    .split(/[.;\n]|,(?! (?:רק|חוץ|אבל כן) )/)
     .map((clause) => clause.trim())
     .flatMap((clause, index, all) => {
       const [, refused = DIET.exec(clause)?.[1] ?? '', but] = REFUSES.exec(clause) ?? []
