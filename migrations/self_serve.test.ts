@@ -367,8 +367,11 @@ describe('a self-serve trainee', () => {
 
 test('a self-serve trainee whom the owner takes into coaching still trains here, and nobody else gets the address', async () => {
   const email = 'coached@example.test'
+  const getsLinks = async () => (await db.sql`select private.gets_links(${email}) as gets`)[0]!.gets
   await request({ email })
+  expect(await getsLinks()).toBe(false) // anybody can ask in their name
   await ask(owner, 'approve_freelancer($1)', email)
+  expect(await getsLinks()).toBe(true)
   await db.as(owner, (sql) => sql`update clients set client_type = 'coaching' where email = ${email}`)
   expect(await ask(email, 'is_trainee()')).toBe(true)
   await db.as(owner, (sql) => sql`delete from clients where email = ${email}`)

@@ -36,8 +36,7 @@ const MANY_LINKS =
   'מהרשת הזו ביקשו הרבה קישורים. אם הכתובת כבר רשומה אצלנו, הקישור בדרך למייל. אם לא, אפשר לנסות שוב בעוד שעה'
 
 async function mailIfKnown(backend: Backend, email: string, page: URL) {
-  const [answer] = await backend.sql`
-    select is_known_address(${email}) or exists (select from identity.accounts where email = ${email}) as known`
+  const [answer] = await backend.sql`select private.gets_links(${email}) as known`
   if (answer!.known) await mailLink(backend, email, page)
 }
 
