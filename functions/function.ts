@@ -19,6 +19,7 @@
 import type { Answer, Client } from '../backend/client/client.ts'
 import type { Outside } from '../backend/outside/outside.ts'
 import type { Settings } from '../backend/settings.ts'
+import { startOf } from './jobs/names.ts'
 
 export interface Call {
   /** Bypasses all row rules: first check who calls, and whether they may work on this person. */
@@ -102,3 +103,9 @@ export async function dataOf<T>(question: PromiseLike<Answer<T>>): Promise<T> {
 
 /** Returns a string from the body, trimmed. Anything else counts as empty. */
 export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+/**
+ * The same for a field of a visitor's form, cut to its first letters. Visitors may send megabytes, which the checks and
+ * patterns that read the field would take seconds for.
+ */
+export const visitorText = (value: unknown, letters = 200): string => startOf(text(value), letters)

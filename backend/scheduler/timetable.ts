@@ -12,6 +12,7 @@ export interface Times {
 export const functionJobs: Record<string, Times> = {
   autopilot: {},
   'studio-moved-up': {},
+  'intake-mail': {},
   'studio-punch': { minute: 0 },
   'churn-check': { hour: 4, minute: 0 },
   'renewal-nudge': { hour: 5, minute: 0 }, // after the automatic renewals

@@ -6,7 +6,8 @@ import { isAddress, storedAddress } from '../../domain/address.ts'
 import { recordIn, textOf } from '../../domain/json.ts'
 import { isWholeNumber } from '../../domain/phone.ts'
 import { fileStamp } from '../../domain/storage-folder.ts'
-import { type Call, dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
+import { type Call, dataOf, FunctionError, type ServerFunction, text, visitorText } from '../function.ts'
+import { APART, mailOwner, type Told } from '../jobs/intake-mail.ts'
 import { pdfIn, pictureIn } from './file.ts'
 import { drawnNotice, plainNotice, type Questionnaire } from './notice.ts'
 
@@ -19,17 +20,17 @@ export default {
     const { sb, request } = call
     if (request.method !== 'POST') throw new FunctionError(405, 'method')
     const { body } = call
-    const name = text(body.full_name)
+    const name = visitorText(body.full_name)
     if (!name) throw new FunctionError(400, 'שם מלא הוא שדה חובה')
     const answers = recordIn(body.answers)
     if (Buffer.byteLength(JSON.stringify(answers)) > LONGEST_ANSWERS)
       throw new FunctionError(413, 'התשובות ארוכות מדי')
     const form: Questionnaire = {
       name,
-      phone: text(body.phone),
-      email: storedAddress(text(body.email)),
-      plan: text(body.plan_label),
-      reference: text(body.payment_ref),
+      phone: visitorText(body.phone),
+      email: storedAddress(visitorText(body.email, 254)),
+      plan: visitorText(body.plan_label),
+      reference: visitorText(body.payment_ref),
       answers: Object.entries(answers).map(([question, answer]) => [question, textOf(answer).trim()]),
       proof: '',
       pdf: '',
@@ -66,8 +67,8 @@ export default {
       id,
       pdf_url: form.pdf,
       pdf_error: pdfError,
-      ...(await tell(call, form)),
-      pdf_client_error: body.pdf_client_error || undefined,
+      ...(await tell(call, form, id)),
+      pdf_client_error: visitorText(body.pdf_client_error) || undefined,
     }
   },
 } satisfies ServerFunction
@@ -108,43 +109,28 @@ const keeperOf =
     return link
   }
 
-interface Told {
-  mail_sent: boolean
-  mail_via?: 'resend' | 'web3forms'
-  mail_error?: string
-}
+/** How many questionnaires get a mail of their own within `APART`. The others wait for a common one (`intake-mail`). */
+const MAILED_ALONE = 5
 
-/** Mails the owner. If the mail service fails or has no key, tries the service that mails form data. */
-async function tell({ outside, settings }: Call, form: Questionnaire): Promise<Told> {
-  const { to, from } = settings.intake
-  const failures: string[] = []
-  if (outside.has('mail')) {
-    const subject = `📋 שאלון קליטה (ממתין לאימות) — ${form.name}`
-    const failure = await failureOf(() => outside.mail({ to, from, subject, html: drawnNotice(form) }))
-    if (!failure) return { mail_sent: true, mail_via: 'resend' }
-    failures.push(`resend${failure}`)
+/** Mails the owner, unless many questionnaires come at once: anybody can send them, and one network a hundred in a second. */
+async function tell(call: Call, form: Questionnaire, id: number): Promise<Told> {
+  const { sb } = call
+  const since = new Date(Date.now() - APART).toISOString()
+  const recent = await dataOf(
+    sb
+      .from('intake_forms')
+      .select('id')
+      .gte('created_at', since)
+      .limit(MAILED_ALONE + 1),
+  )
+  if (recent.length > MAILED_ALONE) {
+    await dataOf(sb.from('intake_forms').update({ mail_waits: true }).eq('id', id))
+    return { mail_sent: false, mail_error: 'הגיעו הרבה שאלונים יחד. ההודעה עליהם תישלח בעוד כמה דקות' }
   }
-  if (outside.has('formMail')) {
-    const failure = await failureOf(() =>
-      outside.formMail({
-        subject: `📋 שאלון קליטה (ממתין לאימות תשלום) — ${form.name}`,
-        from_name: 'Zorvane — שאלון קליטה',
-        email: to,
-        message: plainNotice(form),
-      }),
-    )
-    if (!failure) return { mail_sent: true, mail_via: 'web3forms', mail_error: failures[0] }
-    failures.push(`web3forms${failure}`)
-  }
-  return { mail_sent: false, mail_error: failures.join(' · ') || 'מפתח שירות המייל אינו מוגדר' }
-}
-
-/** Returns null if the service accepted the mail. */
-async function failureOf(send: () => Promise<Response>): Promise<string | null> {
-  try {
-    const answer = await send()
-    return answer.ok ? null : ` ${answer.status}: ${(await answer.text()).slice(0, 200)}`
-  } catch (error) {
-    return `: ${(error as Error).message}`
-  }
+  return mailOwner(call, {
+    subject: `📋 שאלון קליטה (ממתין לאימות) — ${form.name}`,
+    html: drawnNotice(form),
+    plainSubject: `📋 שאלון קליטה (ממתין לאימות תשלום) — ${form.name}`,
+    message: plainNotice(form),
+  })
 }

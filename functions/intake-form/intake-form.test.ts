@@ -26,9 +26,10 @@ const sent = async (body: object) =>
   (await send({ full_name: 'שחר אלבז', ...body })).body as Answer & { error?: string }
 const row = async (id: number) => (await db.sql`select * from intake_forms where id = ${id}`)[0]!
 
-beforeEach(() => {
+beforeEach(async () => {
   mail.reset()
   formMail.reset()
+  await db.sql`update intake_forms set created_at = created_at - interval '1 hour'` // many at once are mailed together
 })
 
 const base64 = (begin: string) => Buffer.from(begin.padEnd(120, 'x'), 'latin1').toString('base64')
@@ -109,6 +110,36 @@ test('if one mail service refuses, tries the other and reports the first failure
     mail_sent: false,
     mail_error: 'resend: fetch failed · web3forms 403: ',
   })
+})
+
+test('questionnaires that come all at once are mailed together, and again if the mail failed', async () => {
+  const run = async () => {
+    const authorization = `Bearer ${server.settings.serverKey}`
+    const path = `${server.url}/functions/v1/intake-mail`
+    return (await fetch(path, { method: 'POST', headers: { authorization } })).text()
+  }
+  const answers = await Promise.all(Array.from({ length: 12 }, (_, i) => sent({ full_name: `דנה ${i} <b>` })))
+  const waiting = answers.filter(({ mail_sent }) => !mail_sent).length
+  expect(waiting).toBeGreaterThanOrEqual(7)
+  expect(mail.sent).toHaveLength(12 - waiting)
+  expect(await run()).toBe(`ok — ${waiting} wait`)
+
+  await db.sql`update intake_forms set created_at = created_at - interval '11 minutes'`
+  mail.always({ status: 500 })
+  formMail.always({ status: 500 })
+  expect(await run()).toContain('not mailed')
+  mail.reset()
+  expect([await run(), await run()]).toEqual([`ok — ${waiting} mailed together`, 'ok — nothing waits'])
+  expect(mail.sent).toHaveLength(1)
+  const { html } = mail.sent[0]!.body as { html: string }
+  expect(html.match(/<li>דנה \d+ &lt;b&gt;<\/li>/g)).toHaveLength(waiting)
+})
+
+test('long fields are cut before anything else reads them', async () => {
+  const plan_label = `${'ליווי '.repeat(100_000)}300 ₪`
+  const { id } = await sent({ full_name: `${'ד'.repeat(199)}😀😀`, phone: '0505550101', plan_label })
+  const { full_name, plan_label: plan } = await row(id)
+  expect([full_name, plan.length]).toEqual([`${'ד'.repeat(199)}😀`, 200])
 })
 
 test('a mistyped phone number is refused only if there is no mail address', async () => {

@@ -22,4 +22,5 @@ export const genderLine = (gender: string | null): string =>
 export const hebrewDate = (day: string): string => atNoon(day).toLocaleDateString('he-IL')
 
 /** Returns the first characters of a text. Never splits an emoji, because the database refuses half of one. */
-export const startOf = (text: string, letters: number): string => [...text].slice(0, letters).join('')
+export const startOf = (text: string, letters: number): string =>
+  [...text.slice(0, 2 * letters)].slice(0, letters).join('') // a long text would take long to take apart

@@ -1,7 +1,7 @@
 /** Stores a visitor's name and phone as a lead of the brand's coach, and rings the coach's bell. */
 import { textOf } from '../../domain/json.ts'
 import { isWholeNumber } from '../../domain/phone.ts'
-import { dataOf, FunctionError, type ServerFunction, text } from '../function.ts'
+import { dataOf, FunctionError, type ServerFunction, visitorText } from '../function.ts'
 import { startOf } from '../jobs/names.ts'
 
 export default {
@@ -11,16 +11,17 @@ export default {
     const coach = settings.brandCoach
     if (!coach) throw new Error('BRAND_COACH is not set: nobody would see this lead')
 
-    const name = startOf(text(body.name), 80)
+    const name = visitorText(body.name, 80)
     if ([...name].length < 2) throw new FunctionError(400, 'שם קצר מדי')
     const phone = startOf(
       textOf(body.phone)
+        .slice(0, 1000)
         .replace(/[^\d+\- ]/g, '')
         .trim(),
       25,
     )
     if (!isWholeNumber(phone)) throw new FunctionError(400, 'מספר טלפון לא תקין')
-    const note = startOf(text(body.note), 200)
+    const note = visitorText(body.note, 200)
 
     const leadPhone = await dataOf(
       sb.rpc('add_web_lead', { p_coach: coach, p_name: name, p_phone: phone, p_note: note }),
