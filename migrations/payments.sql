@@ -34,7 +34,7 @@ create table if not exists client_payments (
   created_at   timestamptz not null default now(),
   unique (client_email, coach_email, period, seq)
 );
--- What was missing of the price when the month was paid: at most a shekel. It returns with the price.
+-- What was missing when the month was paid, at most a shekel. The price falls by it until the payment is taken back.
 alter table client_payments add column if not exists let_off numeric(10,2) not null default 0;
 -- Of version 1.0.0. The trigger names all columns, and limits.sql creates it again.
 drop trigger if exists trg_count_written on client_payments;
@@ -67,12 +67,11 @@ language sql stable as $$
 $$;
 
 /*
- * Counts the trainee's periods. Whoever writes other dates or another plan says with `periods` what they mean: by default they
- * correct the present period. `periods` + 1 begins the next one, and `periods` - 1 takes that back: then they are those of the
- * period before (`earlier_period`).
+ * Counts the trainee's periods. Whoever writes other dates or another plan says with `periods` what they mean. By default,
+ * they correct the present period. With `periods` + 1 they begin the next one. With `periods` - 1 they take that renewal back:
+ * the dates are then those of the period before (`earlier_period`).
  *
- * Two beginnings are facts, and nobody needs to say them: the first dates or the first plan that a coach gives, and those
- * after a punch card.
+ * The first dates or the first plan that a coach gives always begin a period, and so do those after a punch card.
  */
 create or replace procedure private.count_period(old clients, inout new clients)
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
@@ -140,7 +139,7 @@ language sql stable as $$
 $$;
 
 /* Updates the schedule to match the trainee's plan, and returns the number of months. `p_is_new`: a period begins. `was`:
-   the trainee's row before a change. A new plan or price counts at once, but a new price list only from the next period.
+   the trainee's row before a change, or the earlier period that has returned. A new plan or price counts at once, but a new price list only from the next period.
    Money that is left over pays the months of a new period. After a correction, only the next night does. */
 create or replace function private.update_schedule(
   trainee clients, p_is_new boolean default false, was clients default null
@@ -240,8 +239,9 @@ begin
   ) earlier
   where hider is distinct from hidden_by group by hider;
 
-  -- This one leaves out the months after its end, for somebody who leaves early, and what the trainee has paid in an earlier
-  -- period, or owes to an earlier coach. Nobody pays twice for a month: if a correction has moved a paid one to the day of another, its money is left over.
+  -- This one leaves out the months after its end, if the trainee leaves early. It also leaves out what they have paid in an
+  -- earlier period, or owe to an earlier coach. Nobody pays twice for a month: if a correction has moved a paid one to the day
+  -- of another, its money is left over.
   perform private.hide_months(array_agg(id), hider)
   from (
     select id, hidden_by, case when not private.is_decided(m) and period_start >= trainee.coaching_end
@@ -386,7 +386,8 @@ $$);
 
 create or replace procedure private.follow_plan(old clients, new clients)
 language sql security definer set search_path = public, pg_temp as $$
-  select private.update_schedule(new, new.periods > coalesce(old.periods, 0), old)
+  select private.update_schedule(new, new.periods > coalesce(old.periods, 0),
+    case when new.periods < old.periods then jsonb_populate_record(old, old.earlier_period) else old end)
 $$;
 
 /* Deletes the open months of a removed trainee, like their debts. */

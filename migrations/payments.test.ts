@@ -237,6 +237,20 @@ describe('other dates mean what the coach says:', () => {
     expect(await read()).toMatchObject({ asked: 1500 })
   })
 
+  test('the earlier months keep their list price, and get one that the coach corrects with the step back', async () => {
+    await add({ subscription_price: null })
+    await setPrices({ [monthly]: 800, 'ליווי 3 חודשים': 2700 })
+    const renewal = { coaching_start: '2027-01-08', coaching_end: '2027-04-08', plan_type: 'ליווי 3 חודשים' }
+    const back = { coaching_start: '2027-01-05', coaching_end: '2027-02-05', plan_type: monthly }
+    await as(coach, { ...renewal, periods: 2 })
+    expect(await read()).toMatchObject({ asked: 1600 })
+    await as(coach, { ...back, periods: 1 })
+    expect(await read()).toMatchObject({ asked: 700 })
+    await as(coach, { ...renewal, subscription_price: 900, periods: 2 })
+    await as(coach, { ...back, subscription_price: 650, periods: 1 })
+    expect(await read()).toMatchObject({ asked: 650 })
+  })
+
   test('any other number is refused, and so is a second step back', async () => {
     await add()
     for (const periods of [0, 3]) await expect(as(coach, { periods })).rejects.toThrow('המנוי השתנה בינתיים')
