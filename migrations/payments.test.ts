@@ -83,7 +83,11 @@ test('months that have begun outlive a new period, and those to come end with th
 })
 
 test('somebody who now only holds a punch card keeps the months that had begun', async () => {
+  await begin({ coaching_start: '2027-03-05', coaching_end: '2027-06-05' }) // entered early
   await change({ client_type: 'studio' })
+  expect(await starts()).toEqual([start, '2027-01-05'])
+  await goTo('2027-03-10')
+  await ask('build_payment_schedule($1)', [trainee])
   expect(await starts()).toEqual([start, '2027-01-05'])
 })
 

@@ -225,10 +225,15 @@ test('a self-serve trainee can ask for another track, which the owner approves o
   expect(await ask(owner, 'expire_freelancer_requests()')).toBe(1)
   expect(await state()).toEqual(['active', 'm3', 'freelancer'])
 
+  await db.sql`update clients set coaching_start = '2026-01-05', coached_since = '2026-01-05' where email = ${otherTrainee}`
   await want('m1')
   const renewed = await ask(owner, `approve_freelancer('${otherTrainee}', null, true)`)
   expect(renewed).toMatchObject({ plan: 'm1', tokens: 250 })
   expect(await state()).toEqual(['active', 'm1', 'freelancer'])
+  // A track is no correction of the one before, and no form takes it back.
+  const [track] =
+    await db.sql`select coached_since::text as since, earlier_period as earlier from clients where email = ${otherTrainee}`
+  expect(track).toEqual({ since: '2026-01-05', earlier: null })
   await db.sql`update clients set client_type = 'coaching', freelancer_status = null, coach_email = ${otherCoach}
     where email = ${otherTrainee}`
 })
