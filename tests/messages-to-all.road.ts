@@ -119,3 +119,41 @@ test('a deputy writes to all trainees from the lobby, and can schedule a message
   await panel.getByRole('button', { name: 'מחק', exact: true }).last().click()
   await expect(line).toBeHidden()
 })
+
+test('while the push service is down, a message to all waits, and after two hours the coach is asked', async ({
+  panel,
+  sql,
+  town,
+}) => {
+  await sql`insert into push_tokens (user_email, onesignal_player_id) values ('uri@example.test', 'phone')`
+  const { push } = standIns(town.settings)
+  push.always({ unreachable: true })
+  const write = async (text: string) => {
+    await panel.getByRole('button', { name: '📣 הודעות' }).click()
+    await panel.getByRole('tab', { name: 'שלח עכשיו' }).click()
+    await panel.getByLabel('הודעה לכל המתאמנים').fill(text)
+    await panel.getByRole('button', { name: 'שלח לכולם' }).click()
+    await notice(panel, 'ההתראה עוד לא הגיעה לכולם')
+    await panel.getByRole('tab', { name: 'הודעות מתוזמנות' }).click()
+    await expect(panel.getByRole('listitem').filter({ hasText: text })).toContainText('ממתין')
+    await panel.keyboard.press('Escape')
+  }
+  const waiting = () => sql`select from scheduled_messages`
+  await write('הפארק סגור, מתאמנים בחוף')
+  push.reset()
+  await panel.reload()
+  await expect.poll(async () => (await waiting()).length).toBe(0)
+  expect(push.sent).toHaveLength(1)
+
+  push.always({ unreachable: true })
+  await write('החוף סגור, מתאמנים בבית')
+  await sql`update scheduled_messages set scheduled_time = now() - interval '3 hours'`
+  push.reset()
+  await panel.reload()
+  const question = panel.getByRole('dialog', { name: 'ההתראה על הודעה בקבוצה לא נשלחה בזמן' })
+  await expect(question).toContainText('החוף סגור')
+  await question.getByRole('button', { name: 'שלח עכשיו' }).click()
+  await expect.poll(async () => (await waiting()).length).toBe(0)
+  expect(push.sent).toHaveLength(1)
+  expect(await sql`select from group_messages where content like '%סגור, מתאמנים ב%'`).toHaveLength(2)
+})

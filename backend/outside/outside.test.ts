@@ -61,7 +61,7 @@ test('a service with a key is called at its own address, and in production one w
       outside.bot('sendMessage', {}),
     ]
     const told = (await Promise.all(answers)).map((answer) =>
-      'taken' in answer ? answer.taken : answer.status,
+      'taken' in answer ? answer.taken.length : answer.status,
     )
     return [outside.has('push'), ...told]
   }

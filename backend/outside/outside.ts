@@ -17,14 +17,14 @@ interface Mail {
 }
 
 /** Timeouts in seconds, for services that usually answer within one. */
-const TIMEOUT: Partial<Record<Service, number>> = { mail: 20, formMail: 20, openData: 60 }
+const TIMEOUT: Partial<Record<Service, number>> = { push: 20, mail: 20, formMail: 20, openData: 60 }
 
 export interface Outside {
   /** Whether this service has a key or a stand-in. */
   has(service: Service): boolean
   /** Sends a request to the AI service unchanged. */
   ai(request: string): Promise<Response>
-  /** Sends a notification to phones and browsers. Never throws: returns how many devices accepted it. */
+  /** Sends a notification to phones and browsers. Never throws: returns which devices accepted it. */
   push(notice: Notice): Promise<Delivery>
   mail(mail: Mail): Promise<Response>
   formMail(form: { subject: string; from_name: string; email: string; message: string }): Promise<Response>

@@ -81,7 +81,11 @@ test('phones share one request, browsers get one each, and subscriptions that no
   const send = (...ids: string[]) =>
     outsideOf(settings).push({ include_subscription_ids: ids, ...texts, web_url: 'https://site/dashboard/' })
 
-  expect(await send('phone 1', at(1), 'phone 2', '{broken')).toEqual({ taken: 3, gone: [] })
+  expect(await send('phone 1', at(1), 'phone 2', '{broken')).toEqual({
+    taken: [at(1), 'phone 1', 'phone 2'],
+    gone: [],
+    waiting: [],
+  })
   expect(push.sent.map(({ url, body }) => [url, body])).toEqual([
     [
       expect.stringMatching(/\/api\/v1\/notifications$/),
@@ -96,9 +100,20 @@ test('phones share one request, browsers get one each, and subscriptions that no
   ])
   push.next({ status: 410 })
   push.next({ unreachable: true })
-  expect(await send(at(1), at(2), at(3))).toEqual({ taken: 1, gone: [at(1)] })
-  push.next({ status: 400 })
-  expect(await send('phone 1')).toEqual({ taken: 0, gone: [] })
+  expect(await send(at(1), at(2), at(3))).toEqual({ taken: [at(3)], gone: [at(1)], waiting: [at(2)] })
+  // Devices that a further attempt can't reach are not waited for.
+  for (const [status, waits] of [
+    [400, false],
+    [401, true],
+    [429, true],
+    [503, true],
+  ] as const) {
+    push.next({ status })
+    expect([status, await send('phone 1')]).toEqual([
+      status,
+      { taken: [], gone: [], waiting: waits ? ['phone 1'] : [] },
+    ])
+  }
 })
 
 test('in production, browsers get encrypted notifications even without a push service key', async () => {
@@ -106,7 +121,7 @@ test('in production, browsers get encrypted notifications even without a push se
   const outside = outsideOf(readSettings({ ...secrets, NODE_ENV: 'production' }))
   expect(
     await outside.push({ include_subscription_ids: [JSON.stringify(browser), 'phone'], ...texts }),
-  ).toEqual({ taken: 1, gone: [] })
+  ).toEqual({ taken: [JSON.stringify(browser)], gone: [], waiting: ['phone'] })
   expect(call.mock.calls).toEqual([[browser.endpoint, expect.objectContaining({ method: 'POST' })]])
   const { body } = call.mock.calls[0]![1] as { body: Uint8Array }
   expect(Buffer.from(body).toString()).not.toContain('שלום')

@@ -11,10 +11,12 @@ export interface Notice {
 }
 
 export interface Delivery {
-  /** The number of devices for which the notification was accepted. */
-  taken: number
+  /** The devices for which the notification was accepted. */
+  taken: string[]
   /** Subscriptions that no longer exist. */
   gone: string[]
+  /** Devices whose push service is down or busy: another attempt may reach them. */
+  waiting: string[]
 }
 
 interface Ways {
@@ -33,7 +35,7 @@ export async function deliver(notice: Notice, { toPhones, toBrowser }: Ways): Pr
     return browser ? [{ id, browser }] : []
   })
   const message = messageOf(notice)
-  const delivery: Delivery = { taken: 0, gone: [] }
+  const delivery: Delivery = { taken: [], gone: [], waiting: [] }
 
   const service =
     phones.length > 0 && statusOf(() => toPhones({ ...notice, include_subscription_ids: phones }))
@@ -41,12 +43,17 @@ export async function deliver(notice: Notice, { toPhones, toBrowser }: Ways): Pr
     await Promise.all(
       browsers.slice(first, first + AT_ONCE).map(async ({ id, browser }) => {
         const status = await statusOf(() => toBrowser(browser, message))
-        if (isTaken(status)) delivery.taken += 1
+        if (isTaken(status)) delivery.taken.push(id)
         else if (status === 404 || status === 410) delivery.gone.push(id)
+        else if (isPassing(status)) delivery.waiting.push(id)
       }),
     )
   }
-  if (service && isTaken(await service)) delivery.taken += phones.length
+  if (service) {
+    const status = await service
+    if (isTaken(status)) delivery.taken.push(...phones)
+    else if (isPassing(status) || isWrongKey(status)) delivery.waiting.push(...phones)
+  }
   return delivery
 }
 
@@ -70,3 +77,7 @@ async function statusOf(ask: () => Promise<Response>): Promise<number> {
 }
 
 const isTaken = (status: number) => status >= 200 && status < 300
+/** No answer, a timeout, too many requests, or trouble at the service. */
+const isPassing = (status: number) => status === 0 || status === 408 || status === 429 || status >= 500
+/** For phones, the operator can correct the key. A browser's subscription that was made for another one stays useless. */
+const isWrongKey = (status: number) => status === 401 || status === 403

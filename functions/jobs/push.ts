@@ -1,5 +1,6 @@
 /** Sends notices to people's devices, or a chat message to a trainee whose device can't be reached. */
 import type { Tables } from '../../backend/client/client.ts'
+import type { Delivery } from '../../backend/outside/push.ts'
 import type { Call } from '../function.ts'
 import { read } from './read.ts'
 
@@ -18,21 +19,27 @@ interface Notice {
  * Returns for how many devices the push services accepted the notice. Each person has one device, the latest. Throws
  * only if the lookup fails.
  */
-export async function pushNotice(
+export async function pushNotice(tools: Tools, to: string[], notice: Notice): Promise<number> {
+  const devices = await read(tools.sb.rpc('devices_of', { p_people: to }))
+  return (await pushTo(tools, devices, notice)).taken.length
+}
+
+/** Sends a notice to devices, and forgets those that no longer exist. */
+export async function pushTo(
   { sb, outside, settings }: Tools,
-  to: string[],
+  ids: string[],
   { title, englishTitle = title, body, page }: Notice,
-): Promise<number> {
-  const ids = await read(sb.rpc('devices_of', { p_people: to }))
-  if (!ids.length) return 0
-  const { taken, gone } = await outside.push({
+): Promise<Delivery> {
+  if (!ids.length) return { taken: [], gone: [], waiting: [] }
+  const delivery = await outside.push({
     include_subscription_ids: ids,
     headings: { he: title, en: englishTitle },
     contents: { he: body, en: body },
     ...(page !== undefined && { web_url: `${settings.siteUrl}/${page}` }),
   })
+  const { gone } = delivery
   if (gone.length) await sb.from('push_tokens').delete().in('onesignal_player_id', gone)
-  return taken
+  return delivery
 }
 
 /**

@@ -23,6 +23,14 @@ await db.sql`insert into push_tokens ${db.sql(
   })),
 )}`
 
+/** A subscription from the standard's example. */
+const browser = JSON.stringify({
+  endpoint: 'https://fcm.googleapis.com/fcm/send/1',
+  keys: {
+    p256dh: 'BCVxsr7N_eNgVRqvHtD0zTZsEc6-VV-JvLexhqUzORcxaOzi6-AYWXvTBHm4bjyPjs7Vd8pZGH6SRpkNtoIAiw4',
+    auth: 'BTBZMqHH6r4Tts7J_aSIgg',
+  },
+})
 const asked = 'asked@example.test'
 await db.as('guest', (sql) => sql`select request_freelancer('x', ${asked}, null, null, 'v1')`)
 
@@ -103,4 +111,34 @@ test('refuses a notice without a recipient, a title or a text', async () => {
     [[trainee], { body: null }],
   ] as const)
     expect(await notify(coach, to, more)).toEqual([400, { error: 'bad input' }])
+})
+
+test('a scheduled message counts as sent once every device has it, and goes again only to those that don’t', async () => {
+  push.reset()
+  await db.sql`insert into push_tokens (user_email, onesignal_player_id) values (${second}, ${browser})
+    on conflict (user_email) do update set onesignal_player_id = ${browser}`
+  const add = async () =>
+    (
+      await db.sql`insert into scheduled_messages (coach_email, message, scheduled_time) values (${coach}, 'היי', now()) returning id::int`
+    )[0]!.id as number
+  const isSent = async (id: number) =>
+    (await db.sql`select sent from scheduled_messages where id = ${id}`)[0]!.sent
+  const day = '2026-03-01'
+  const message = await add()
+  const send = (who = coach, to = [trainee, second], more = {}) => notify(who, to, { message, day, ...more })
+
+  expect(await send(coach, undefined, { day: 'היום' })).toEqual([400, { error: 'bad input' }])
+  expect(await send(deputy, [trainee])).toEqual([200, { ok: false, sent: 0, left: null }]) // not the deputy's message
+  push.next({ unreachable: true }) // the phones' service; the browser gets its notice
+  expect(await send()).toEqual([200, { ok: true, sent: 1, left: 1 }])
+  expect(await isSent(message)).toBe(false)
+  push.reset()
+  expect(await send()).toEqual([200, { ok: true, sent: 1, left: 0 }])
+  expect(push.sent.map(({ body }) => body.include_subscription_ids)).toEqual([[`of ${trainee}`]])
+  expect(await isSent(message)).toBe(true)
+  expect(await send()).toEqual([200, { ok: false, sent: 0, left: null }])
+
+  const toNobody = await add()
+  expect(await notify(coach, [], { message: toNobody, day })).toEqual([200, { ok: false, sent: 0, left: 0 }])
+  expect(await isSent(toNobody)).toBe(true)
 })

@@ -58,14 +58,16 @@ const list = (messages: readonly Scheduled[]): TemplateResult =>
 
 /** Renders one message. A sent one-time message stays on the list, in grey, until the coach deletes it. */
 function line(message: Scheduled): TemplateResult {
-  const { message: text, recurring, time_of_day, scheduled_time } = message
+  const { message: text, recurring, time_of_day, scheduled_time, reached } = message
   const isOut = isSent(message)
   const sentWord = recurring ? '✓ נשלח היום' : '✓ נשלח'
   return html`
     <li class=${`item ${isOut && !recurring ? 'over' : ''}`}>
       <div class="text">
         <b class="lines" dir="auto">${text}</b>
-        <small>${recurring ? `🔁 כל יום ב-${time_of_day}` : scheduled_time && dateTime(scheduled_time)}</small>
+        <small>${recurring ? `🔁 כל יום ב-${time_of_day}` : scheduled_time && dateTime(scheduled_time)}${
+          reached ? ` · הגיעה עד עכשיו ל${reached === 1 ? 'מתאמן אחד' : `-${reached} מתאמנים`}` : ''
+        }</small>
       </div>
       ${
         dueNow(message)?.isLate

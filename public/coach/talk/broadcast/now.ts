@@ -1,14 +1,19 @@
 /** The tab for a message to all trainees now: posts it in the group chat and sends it as a push notification. */
 import { html, type TemplateResult } from 'lit-html'
-import { storeMessage } from '../../../shared/chat/thread.ts'
+import { currentDay } from '../../../../domain/calendar.ts'
+import { sb } from '../../../backend.ts'
+import { succeeded } from '../../../rows/answers.ts'
+import { once } from '../../../rows/once.ts'
+import { addMessage } from '../../../shared/chat/thread.ts'
 import { press } from '../../../ui/button.ts'
 import { update } from '../../../ui/draw.ts'
 import { bindInput, textArea } from '../../../ui/field.ts'
 import { status } from '../../../ui/loading.ts'
 import { toast } from '../../../ui/toast.ts'
-import { groupMembers, pushToAll } from '../group/members.ts'
+import { panel } from '../../state.ts'
+import { groupMembers } from '../group/members.ts'
 import { groupThread } from '../group/thread.ts'
-import { canReachAllTrainees, senderTitle } from './scheduled.ts'
+import { canReachAllTrainees, type Scheduled, send } from './scheduled.ts'
 
 /** The message being written. It survives closing the sheet, until it is sent. */
 const draft = { text: '', isSending: false, isSent: false }
@@ -37,19 +42,46 @@ async function sendBroadcastPush(): Promise<void> {
     if (!(await canReachAllTrainees()))
       return toast('ההודעה לא נשלחה: רשימת המתאמנים לא נטענה. נסה שוב.', 'err')
     if (!groupMembers().length) return toast('אין מתאמנים', 'err')
-    const line = { content: text.trim(), file_url: null, file_name: null }
-    const { row, failure } = await storeMessage(groupThread(), line, 'broadcast')
-    if (!row) return toast(`שגיאה: ${failure.message}`, 'err')
+    const stored = await store(text.trim())
+    if (!succeeded(stored, 'ההודעה לא נשמרה')) return
+    const [[row], [notice]] = stored.data
+    addMessage(groupThread(), row!)
+    void ring(notice!)
   } finally {
     show({ isSending: false })
   }
   show({ isSent: true, text: draft.text === text ? '' : draft.text })
   setTimeout(() => show({ isSent: false }), 3000)
-  void ring(text.trim())
 }
 
-/** Trainees without notifications read the message in the group. The coach is warned only if nobody was notified. */
-async function ring(text: string): Promise<void> {
-  if (await pushToAll(senderTitle(), text)) toast('ההודעה נשלחה לכל המתאמנים ✓')
-  else toast('ההודעה נכתבה בקבוצה, אבל ההתראות לא נשלחו', 'err')
+/** Posts a message in the group, together with its notification: if that doesn't reach everybody, the panel tries again. */
+const store = (content: string) =>
+  once(
+    [
+      sb
+        .from('group_messages')
+        .insert({
+          coach_email: groupThread().coach,
+          sender_email: panel.coachEmail,
+          sender_name: panel.coachName || 'מאמן',
+          content,
+        })
+        .returning(),
+      sb
+        .from('scheduled_messages')
+        .insert({
+          coach_email: panel.coachEmail,
+          message: content,
+          recurring: false,
+          scheduled_time: 'now',
+          is_posted: true,
+        })
+        .returning(),
+    ],
+    { name: 'broadcast', again: false },
+  )
+
+async function ring(notice: Scheduled): Promise<void> {
+  if (await send(notice, currentDay())) toast('ההודעה נשלחה לכל המתאמנים ✓')
+  else toast('ההודעה נכתבה בקבוצה, אבל ההתראה עוד לא הגיעה לכולם. הפאנל ימשיך לנסות.', 'info', { seconds: 6 })
 }

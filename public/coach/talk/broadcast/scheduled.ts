@@ -1,7 +1,7 @@
 /**
  * Sends scheduled messages to all trainees. No server does this, only an open coach panel: at its start, every few
- * minutes, and when the coach opens the list of messages. Each message is sent once, however many panels are open. One
- * that is hours late is sent only if the coach says so.
+ * minutes, and when the coach opens the list of messages. Each message is sent once, however many panels are open. One that
+ * doesn't reach everybody is tried again. After two hours it is sent only if the coach says so.
  */
 import type { Tables } from '../../../../backend/client/client.ts'
 import { type Due, dueNow } from '../../../../domain/scheduled-message.ts'
@@ -12,7 +12,8 @@ import { settings } from '../../../settings.ts'
 import { ask } from '../../../ui/ask.ts'
 import { dateTime } from '../../../ui/dates.ts'
 import { ownTrainees, panel, team } from '../../state.ts'
-import { pushToAll } from '../group/members.ts'
+import { loadClients } from '../../trainees.ts'
+import { groupMembers, reachable } from '../group/members.ts'
 
 export type Scheduled = Tables['scheduled_messages']['row']
 
@@ -51,12 +52,23 @@ async function sendDue(messages: readonly Scheduled[]): Promise<void> {
   await askAboutLate(due.filter(({ isLate }) => isLate))
 }
 
-async function send(message: Scheduled, day: string): Promise<void> {
-  const { data } = await claim(message, day)
-  if (!data?.length) return void (await scheduled.load(panel)) // another panel was faster: show what it stored
-  show(data[0]!)
-  const isSent = await pushToAll(senderTitle(), message.message ?? '', () => panel.clients)
-  if (!isSent) show((await giveBack(message)).data?.[0])
+/**
+ * Sends a message to everybody who doesn't have it yet. The server notes whom it has reached, and counts the message as sent
+ * once that is everybody: the push service may be down, or this panel's line. Returns whether it is.
+ */
+export async function send(message: Scheduled, day: string): Promise<boolean> {
+  const ask = () => {
+    const everybody = message.is_posted ? groupMembers() : panel.clients
+    const notice = { to: reachable(everybody), title: senderTitle(), body: message.message }
+    return sb.call('push-notify', { ...notice, message: message.id, day })
+  }
+  let answer = await ask()
+  if (answer.error?.status === 403) {
+    await loadClients() // somebody has left the coach since the list loaded
+    answer = await ask()
+  }
+  await scheduled.load(panel)
+  return (answer.data as { left?: number | null } | null)?.left === 0
 }
 
 /** Sends a late message after all. */
@@ -76,13 +88,7 @@ async function askAboutLate(late: readonly (Due & { message: Scheduled })[]): Pr
       const key = `ql_late_message_${message.id}`
       const asked = message.recurring ? day : 'once'
       if (remembered(key) === asked) continue
-      const planned = message.recurring
-        ? `להיום ב-${message.time_of_day}`
-        : `ל-${dateTime(message.scheduled_time!)}`
-      const question = `הודעה מתוזמנת לא נשלחה בזמן. לשלוח אותה עכשיו?
-היא תוכננה ${planned}:
-${message.message}`
-      const isWanted = await ask(question, {
+      const isWanted = await ask(lateQuestion(message), {
         yes: 'שלח עכשיו',
         no: 'אל תשלח',
         unexpected: true,
@@ -95,6 +101,24 @@ ${message.message}`
   }
 }
 
+function lateQuestion({
+  message,
+  recurring,
+  time_of_day,
+  scheduled_time,
+  is_posted,
+  reached,
+}: Scheduled): string {
+  const what = is_posted ? 'ההתראה על הודעה בקבוצה' : 'הודעה מתוזמנת'
+  const when = recurring
+    ? `היא תוכננה להיום ב-${time_of_day}`
+    : `היא ${is_posted ? 'נכתבה ב' : 'תוכננה ל'}-${dateTime(scheduled_time!)}`
+  const question = reached
+    ? `${what} לא הגיעה לכולם. לשלוח אותה עכשיו למי שלא קיבל?`
+    : `${what} לא נשלחה בזמן. לשלוח אותה עכשיו?`
+  return `${question}\n${when}:\n${message}`
+}
+
 /**
  * Reloads the full list of trainees, including those shown by a senior coach: the panel may have been open for days.
  * Returns false if it can't be loaded. Don't send then: the message would count as sent, but miss some or all of them.
@@ -103,24 +127,4 @@ export async function canReachAllTrainees(): Promise<boolean> {
   await Promise.all([ownTrainees.load(panel), team.load(panel)])
   // Doesn't use what `load` returns: that is also undefined if the panel has started a newer request.
   return [ownTrainees, team].every((list) => list.of(panel) && !list.lastFailure(panel))
-}
-
-/** Marks a message as sent before it is sent. If several panels try, only one gets the row back, and may send it. */
-const claim = ({ id, recurring }: Scheduled, day: string) => {
-  const rows = sb.from('scheduled_messages')
-  const query = recurring
-    ? rows
-        .update({ last_sent_date: day })
-        .eq('id', id)
-        .any(['last_sent_date', 'is', null], ['last_sent_date', 'neq', day])
-    : rows.update({ sent: true }).eq('id', id).eq('sent', false)
-  return query.returning()
-}
-
-/** Undoes the claim after the server refused to notify anybody, so that the next check tries again. */
-const giveBack = ({ id, sent, last_sent_date }: Scheduled) =>
-  sb.from('scheduled_messages').update({ sent, last_sent_date }).eq('id', id).returning()
-
-const show = (message?: Scheduled): void => {
-  if (message) scheduled.change(panel, (rows) => rows.map((row) => (row.id === message.id ? message : row)))
 }

@@ -18,24 +18,18 @@ export const groupCoach = (): string =>
 export const groupMembers = (coach = groupCoach()): Trainee[] =>
   panel.clients.filter(({ coach_email }) => coach_email === coach)
 
+/** Returns the addresses of those who may be notified. */
+export const reachable = (people: readonly Trainee[]): string[] =>
+  people.flatMap(({ email, is_asked }) => (is_asked ? [] : email))
+
 /**
- * Sends a push notification to the whole group, or to the trainees that `everybody` returns. Returns false if nobody was
- * notified, because the list of trainees didn't load or the server refused. The server refuses all of them if one has
- * left the coach since the list loaded, so after a refusal this reloads the list and tries once more.
+ * Sends a push notification to the group. The server refuses all of them if one has left the coach since the list loaded, so
+ * after a refusal this reloads the list and tries once more.
  */
-export async function pushToAll(
-  title: string,
-  text: string,
-  everybody: () => readonly Trainee[] = groupMembers,
-): Promise<boolean> {
-  if ((await loadAllTrainees()).error) return false
-  const send = () =>
-    sendPush(
-      everybody().flatMap(({ email, is_asked }) => (is_asked ? [] : email)),
-      title,
-      text,
-    )
-  if ((await send()) !== 'forbidden') return true
+export async function pushToGroup(title: string, text: string, coach: string): Promise<void> {
+  if ((await loadAllTrainees()).error) return
+  const send = () => sendPush(reachable(groupMembers(coach)), title, text)
+  if ((await send()) !== 'forbidden') return
   await loadClients()
-  return (await send()) !== 'forbidden'
+  await send()
 }

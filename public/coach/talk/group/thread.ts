@@ -7,7 +7,7 @@ import { coachWords } from '../../../shared/chat/words.ts'
 import { toast } from '../../../ui/toast.ts'
 import { panel } from '../../state.ts'
 import { inShort } from '../chat/thread.ts'
-import { groupCoach, groupMembers, pushToAll } from './members.ts'
+import { groupCoach, pushToGroup } from './members.ts'
 
 interface GroupThread extends Thread {
   /** The coach whose group it is. */
@@ -36,7 +36,7 @@ const newThread = (coach: string): GroupThread => ({
   })),
   sent({ content }) {
     toast('נשלח לקבוצה ✓')
-    void pushToAll(`👥 ${panel.coachName || 'מאמן'}`, inShort(content), () => groupMembers(coach))
+    void pushToGroup(`👥 ${panel.coachName || 'מאמן'}`, inShort(content), coach)
   },
 })
 
