@@ -1,8 +1,28 @@
 /** Tells a corrected spelling of an exercise's name from another exercise. */
 import { plainMarks } from './exercise-library.ts'
 
-/** Other exercises, although only one letter differs. */
-const OTHERS = /^(?:back|hack|adduction|abduction)$/
+/** Words that another one resembles by chance: a wide squat is no side squat. They must be equal. */
+const EXACT = /^(?:back|hack|side|wide)$/
+
+/** Parts of words that are one letter apart, but mean something else. */
+const OTHERS = [
+  ['ברכי', 'ירכי'], // knees, thighs
+  ['כבל', 'חבל'], // cable, rope
+  ['פולד', 'פושד'], // pulldown, pushdown
+] as const
+
+/** The "b" in "abductor", and the "ב" in "אבדוקטור": without it, the movement is the opposite. */
+const AWAY = /a[bd]+u?c|א[בד]+ו?ק/
+
+/** Tells whether two words that are one letter apart mean something else. */
+function areOthers(a: string, b: string): boolean {
+  const [way, otherWay] = [AWAY.exec(a)?.[0], AWAY.exec(b)?.[0]]
+  if (way && otherWay && /[bב]/.test(way) !== /[bב]/.test(otherWay)) return true
+  // "למעלה" is up, and "מלמעלה" from above. "לקופסה" is onto the box, and "מקופסה" off it.
+  if (a === `מ${b}` && b.startsWith('ל')) return true
+  if (a.startsWith('מ') && b.startsWith('ל') && a.slice(1) === b.slice(1)) return true
+  return EXACT.test(a) || OTHERS.some(([one, other]) => a.includes(one) && b.includes(other))
+}
 
 /**
  * Tells whether two names differ at most in their marks, spaces and letter case, or by one letter in a word. Short words
@@ -27,7 +47,7 @@ export const spelledWords = (name: string): string[] =>
 
 function isSameWord(a: string, b: string): boolean {
   if (a === b) return true
-  if (Math.max(a.length, b.length) < 4 || /\d/.test(a + b) || OTHERS.test(a) || OTHERS.test(b)) return false
+  if (Math.max(a.length, b.length) < 4 || /\d/.test(a + b) || areOthers(a, b) || areOthers(b, a)) return false
   let start = 0
   while (start < a.length && a[start] === b[start]) start++
   // The rest is equal after a letter that was added, left out, replaced, or exchanged with the next one.
