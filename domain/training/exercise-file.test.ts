@@ -4,8 +4,10 @@
 import { expect, test } from 'vitest'
 import file from '../../public/data/strength_exercises.json'
 import { COACH_EXERCISES, recordExerciseName, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
-import { baseLibrary, type ExerciseFileRecord } from './exercise-library.ts'
-import { findLibraryMatch, findSameExercise } from './exercise-match.ts'
+import { baseLibrary, type ExerciseFileRecord, type LibraryExercise } from './exercise-library.ts'
+import { findLibraryMatch, findSameExercise, OTHER_NAMES } from './exercise-match.ts'
+import { enrichPlanForSave, resolveExerciseMedia } from './exercise-media.ts'
+import { newDay, newExercise } from './plan.ts'
 
 const records: ExerciseFileRecord[] = file
 const library = baseLibrary(records, [])
@@ -141,6 +143,51 @@ test.each([
 ])('a coach who writes %s finds the %s', (written, english) => {
   const found = findLibraryMatch(written, library)
   expect(records.find((record) => record.id === found?.id)?.english).toBe(english)
+})
+
+test.each([
+  ['לחיצת חזה עם מוט', 'Barbell Bench Press'],
+  ['לחיצת חזה במוט', 'Barbell Bench Press'],
+  ['היפ טראסט מוט', 'Barbell Hip Thrust'],
+  ['חתירה בפולי תחתון', 'Seated Cable Row'],
+  ['חתירה במוט חופשי', 'Bent-Over Barbell Row'],
+  ['כפיפת מרפקים במשקולות', 'Dumbbell Curl'],
+  ['לחיצת כתפיים משקולות', 'Seated Dumbbell Shoulder Press'],
+  ['סקוואט חופשי', 'Barbell Back Squat'],
+  ['Bench Press', 'Barbell Bench Press'],
+  ['סקוואט', 'Barbell Back Squat'],
+  ['מתח', 'Wide-Grip Pull-Up'],
+  ['תאומים', 'Standing Calf Raise'],
+  ['קפיצה בחבל', 'Jump Rope'],
+  // These name no exercise, although exercises have them in their names.
+  ...['הליכה', 'אופניים', 'חבל', 'קפיצות', 'מוט', 'משקולות יד', 'עמידה'].map((name) => [name, undefined]),
+])('%s has the video and muscles of the %s', (written, english) => {
+  const found = findSameExercise(written, library)
+  expect(records.find((record) => record.id === found?.id)?.english).toBe(english)
+})
+
+test('every other name of an exercise leads to one in the file', () => {
+  const names = new Set(records.map((record) => record.name))
+  expect(Object.keys(OTHER_NAMES).filter((name) => !names.has(name))).toEqual([])
+})
+
+test('a plan of version 1.0.0 loses the exercises that were matched by mistake, with their cues', () => {
+  const [lunge, pause, squat] = [65, 52, 13].map((id) => library.find((exercise) => exercise.id === id)!)
+  const stored = (name: string, { id: demo_ex_id, cues }: LibraryExercise) => ({
+    ...newExercise(),
+    name,
+    demo_ex_id,
+    cues,
+  })
+  const exercises = [stored('הליכה', lunge!), stored('סקוואט חופשי', pause!), stored('סקוואט בולגרי', squat!)]
+  const [day] = enrichPlanForSave([{ ...newDay(), exercises }], library)
+  expect(day!.exercises).toMatchObject([
+    { demo_ex_id: null, cues: null },
+    { demo_ex_id: squat!.id, cues: squat!.cues },
+    { demo_ex_id: squat!.id, cues: squat!.cues }, // the coach has chosen it
+  ])
+  const chosen = { ...stored('הליכה', lunge!), video_url: 'videos/65.mp4' }
+  expect(resolveExerciseMedia(chosen, library)?.label).toBe(lunge!.name)
 })
 
 test.each([

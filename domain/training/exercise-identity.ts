@@ -5,7 +5,7 @@
  */
 import { highest } from '../highest.ts'
 import { onFirstUseFor } from '../on-first-use.ts'
-import { isSameExercise } from './exercise-match.ts'
+import { isSameExercise, mainWords } from './exercise-words.ts'
 
 /** Exercise names with their aliases, by muscle group. Keep the order: of equally similar names, the first wins. */
 export type ExerciseTable = Readonly<Record<string, Readonly<Record<string, string>>>>
@@ -145,10 +145,15 @@ export function recordExerciseName(name: string, table: ExerciseTable): string {
   let answer = answers.get(name)
   if (answer === undefined) {
     answer = aliases.get(normalName(name)) ?? nearest(name, table)
+    if (answer === name && table === TRAINEE_EXERCISES) answer = libraryName(name) ?? name
     answers.set(name, answer)
   }
   return answer
 }
+
+/** Returns the library's name for an exercise if the trainees' table has its main words: "לחיצת חזה עם מוט", "squat". */
+export const libraryName = (name: string): string | undefined =>
+  namesOf(TRAINEE_EXERCISES).byWords.get(mainWords(name).join(' '))
 
 /** Returns `recordExerciseName` for one table, for functions that take a name rule. */
 export const namesBy =
@@ -200,12 +205,14 @@ function nearest(name: string, table: ExerciseTable): string {
 
 const namesOf = onFirstUseFor((table: ExerciseTable) => {
   const rows = Object.values(table).flatMap((group) => Object.entries(group))
+  const aliases = rows.flatMap(([name, others]) =>
+    [name, ...others.split(', ')].map((text) => [text, name] as const),
+  )
   return {
     names: rows.map(([name]) => ({ name, words: wordsOf(name) })),
     // When two exercises share an alias, the later one gets it.
-    aliases: new Map(
-      rows.flatMap(([name, others]) => [name, ...others.split(', ')].map((text) => [normalName(text), name])),
-    ),
+    aliases: new Map(aliases.map(([text, name]) => [normalName(text), name])),
+    byWords: new Map(aliases.map(([text, name]) => [mainWords(text).join(' '), name])),
     answers: new Map<string, string>(),
   }
 })

@@ -5,9 +5,11 @@
  * - `findLibraryMatch` for proposals to the coach, who decides: names with some words in common are enough.
  */
 import { highest } from '../highest.ts'
-import { onFirstUseFor } from '../on-first-use.ts'
+import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
+import { libraryName } from './exercise-identity.ts'
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
-import { areSameWords, isSameSpelling, spelledWords } from './exercise-spelling.ts'
+import { areSameWords, spelledWords } from './exercise-spelling.ts'
+import { hasSameWords, mainWords, namesExercise, nameWords } from './exercise-words.ts'
 
 const LEAST_SCORE = 0.25
 
@@ -16,19 +18,22 @@ const namesOf = onFirstUseFor((library: readonly LibraryExercise[]) => {
   const candidates = library.map((exercise) => {
     const key = nameKey(exercise.name)
     const words = nameWords(key)
-    return { exercise, key, words, wordSet: new Set(words), spelled: spelledWords(exercise.name) }
+    return {
+      exercise,
+      key,
+      words,
+      wordSet: new Set(words),
+      spelled: spelledWords(exercise.name),
+      main: mainWords(exercise.name),
+      // Some have a second name in parentheses.
+      names: exercise.name.split(/[()]/).map((name) => mainWords(name).join(' ')),
+    }
   })
   return {
     byId: new Map(library.map((exercise) => [exercise.id, exercise])),
     candidates: candidates.filter(({ key }) => key),
   }
 })
-
-/**
- * Splits a name into words of two letters or more. Splits at any white space, because names may hold non-breaking ones.
- */
-export const nameWords = (name: string): string[] =>
-  name.split(/[\s\-/,()]+/).filter((word) => word.length >= 2)
 
 export const exerciseById = <Exercise extends LibraryExercise>(
   id: number | null | undefined,
@@ -58,8 +63,14 @@ function finder(find: (key: string, candidates: Candidates) => LibraryExercise |
  */
 export const findLibraryMatch = finder(match)
 
-/** Returns the exercise of this name, or else the first that `isSameExercise` accepts. */
+/** Returns the exercise of this name, or of another name for it, or else the first that has all its words in a row. */
 export const findSameExercise = finder(sameIn)
+
+/** Returns what version 1.0.0 found for a name, and stored with the plan: the walking lunge for "הליכה". */
+export const foundIn100 = finder(
+  (key, candidates) =>
+    (candidates.find((other) => other.key === key) ?? foundByWords(key, candidates))?.exercise,
+)
 
 /**
  * Returns the exercise of this name, followed by the earlier ones. Once a coach adds their own video, the name means the
@@ -82,24 +93,49 @@ export function everySameExercise(name: string, library: readonly LibraryExercis
   return found
 }
 
-/** Tells whether one name has all words of the other in a row, or is only spelled differently. */
-export const isSameExercise = (name: string, other: string): boolean =>
-  hasSameWords(nameWords(nameKey(name)), nameWords(nameKey(other))) || isSameSpelling(name, other)
-
-function hasSameWords(words: readonly string[], others: readonly string[]): boolean {
-  const [a, b] = [` ${words.join(' ')} `, ` ${others.join(' ')} `]
-  return words.length > 0 && others.length > 0 && (a.includes(b) || b.includes(a))
-}
-
 type Candidates = ReturnType<typeof namesOf>['candidates']
 
 function sameIn(key: string, candidates: Candidates): LibraryExercise | undefined {
-  const [words, spelled] = [nameWords(key), spelledWords(key)]
+  const main = mainWords(key)
+  const text = main.join(' ')
+  const exact = candidates.find((other) => other.key === key)
+  if (exact || !namesExercise(main))
+    return (exact ?? candidates.find((other) => other.names.includes(text)))?.exercise
+  const name = nameKey(otherNames().get(text) ?? libraryName(key))
   const found =
-    candidates.find((other) => other.key === key) ??
+    candidates.find((other) => other.key === name) ??
+    foundByWords(key, candidates) ??
+    (main.length > 1 ? candidates.find((other) => hasSameWords(main, other.main)) : undefined)
+  return found?.exercise
+}
+
+/** Names that find another exercise here than in the trainees' records, which join some: a video shows only one. */
+export const OTHER_NAMES: Readonly<Record<string, string>> = {
+  'חתירה בהטיה עם מוט (חתירה במוט)':
+    'חתירה במוט, חתירה במוט חופשי, חתירה בהטיה, barbell row, bent over row, bent over barbell row',
+  'חתירה עם כבל בישיבה': 'חתירה',
+  'מתח באחיזה רחבה (פול אפ, מתח רחב)': 'מתח, pull up, pullup',
+  'לחיצת כתפיים עם משקולות בישיבה': 'לחיצת כתפיים, לחיצת כתפיים עם משקולות',
+  "לאנג' לאחור עם משקולות (לאנץ)": 'לאנץ',
+  'דדליפט קלאסי': 'דדליפט במוט',
+  'כפיפת מרפקים עם משקולות (יד קדמית)': 'יד קדמית בדאמבלים, dumbbell curl',
+}
+
+const otherNames = onFirstUse(
+  () =>
+    new Map(
+      Object.entries(OTHER_NAMES).flatMap(([name, others]) =>
+        others.split(', ').map((other) => [mainWords(other).join(' '), name]),
+      ),
+    ),
+)
+
+function foundByWords(key: string, candidates: Candidates): Candidates[number] | undefined {
+  const [words, spelled] = [nameWords(key), spelledWords(key)]
+  return (
     candidates.find((other) => hasSameWords(words, other.words)) ??
     candidates.find((other) => areSameWords(spelled, other.spelled))
-  return found?.exercise
+  )
 }
 
 function match(key: string, candidates: Candidates): LibraryExercise | undefined {

@@ -8,7 +8,8 @@
  * - `needsVideo` doesn't match by name either, and checks only the exercise's `video_url`.
  */
 import { isFilmed, type LibraryExercise, nameKey } from './exercise-library.ts'
-import { everySameExercise, exerciseById, findSameExercise, isSameExercise } from './exercise-match.ts'
+import { everySameExercise, exerciseById, findSameExercise, foundIn100 } from './exercise-match.ts'
+import { isSameExercise } from './exercise-words.ts'
 import type { Day, Exercise } from './plan.ts'
 
 type Library = readonly LibraryExercise[]
@@ -32,8 +33,21 @@ const mediaOf = (exercise: LibraryExercise, source: ExerciseMedia['source']): Ex
   return { video, thumb, label, source }
 }
 
+/**
+ * Returns an exercise's `demo_ex_id`. Null if version 1.0.0 matched it by name and would now find another exercise or none.
+ * It had no videos, so a coach who has chosen one since has also stored its address.
+ */
+export function demoIdOf({ name, video_url, demo_ex_id }: Demo, library: Library): number | null {
+  const isOutdated =
+    !!demo_ex_id &&
+    !video_url &&
+    demo_ex_id === foundIn100(name, library)?.id &&
+    demo_ex_id !== findSameExercise(name, library)?.id
+  return isOutdated ? null : demo_ex_id
+}
+
 export function resolveExerciseMedia(exercise: Demo, library: Library): ExerciseMedia | null {
-  const chosen = exerciseById(exercise.demo_ex_id, library)
+  const chosen = exerciseById(demoIdOf(exercise, library), library)
   if (chosen) return mediaOf(chosen, 'manual')
   const stored: ExerciseMedia = {
     video: exercise.video_url,
@@ -48,8 +62,10 @@ export function resolveExerciseMedia(exercise: Demo, library: Library): Exercise
 }
 
 /** Returns the exercise's library record: by `demo_ex_id` if it has one, or else by name. */
-const libraryRecordOf = ({ name, demo_ex_id }: Demo, library: Library) =>
-  demo_ex_id === null ? findSameExercise(name, library) : exerciseById(demo_ex_id, library)
+function libraryRecordOf(exercise: Demo, library: Library): LibraryExercise | undefined {
+  const id = demoIdOf(exercise, library)
+  return id === null ? findSameExercise(exercise.name, library) : exerciseById(id, library)
+}
 
 /** Tells whether the exercise has no film from any source, so that the coach can add one. */
 export const needsVideo = (exercise: Demo, library: Library): boolean =>
@@ -66,9 +82,10 @@ export function cuesOf(exercise: Demo & Pick<Exercise, 'cues'>, library: Library
   // What the coach has removed was wrong, unless it has exactly the exercise's name.
   if (demo_ex_id === NO_DEMO) return (nameKey(match?.name) === nameKey(name) && match?.cues) || cues
   const record = libraryRecordOf(exercise, library)
-  if (record && isSameExercise(name, record.name)) return record.cues || cues || null
-  // Cues that came with a video of the coach's choice stay. Older plans also have those of similar names.
-  return record && record === match && cues === record.cues ? null : cues || null
+  if (record && (record === match || isSameExercise(name, record.name))) return record.cues || cues || null
+  // Cues that came with a video of the coach's choice stay, but not those of an exercise that was matched by mistake.
+  const outdated = demoIdOf(exercise, library) === demo_ex_id ? undefined : exerciseById(demo_ex_id, library)
+  return (cues !== outdated?.cues && cues) || null
 }
 
 /** Adds video and cues to each exercise before a save, so that the trainee's app doesn't need the library. */
@@ -79,7 +96,7 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
       const match = libraryRecordOf(exercise, library)
       return {
         ...exercise,
-        demo_ex_id: exercise.demo_ex_id ?? match?.id ?? null,
+        demo_ex_id: demoIdOf(exercise, library) ?? match?.id ?? null,
         video_url:
           [exercise.video_url, match?.video].find(isFilmed) || exercise.video_url || match?.video || '',
         cues: cuesOf(exercise, library),
@@ -89,9 +106,11 @@ export const enrichPlanForSave = (days: readonly Day[], library: Library): Day[]
 
 /** Renames an exercise. What was matched by the old name, or removed from it, is matched again by the new one. */
 export function renamedExercise(exercise: Exercise, name: string, library: Library): Exercise {
-  const matchedByName = everySameExercise(exercise.name, library).some(({ id }) => id === exercise.demo_ex_id)
-  if (name === exercise.name || (!matchedByName && exercise.demo_ex_id !== NO_DEMO))
-    return { ...exercise, name }
+  const { demo_ex_id } = exercise
+  const matchedByName =
+    demoIdOf(exercise, library) !== demo_ex_id ||
+    everySameExercise(exercise.name, library).some(({ id }) => id === demo_ex_id)
+  if (name === exercise.name || (!matchedByName && demo_ex_id !== NO_DEMO)) return { ...exercise, name }
   return { ...exercise, name, demo_ex_id: null, video_url: '', cues: null }
 }
 

@@ -1,7 +1,7 @@
 /** Shows how to do an exercise: a video, or pictures of its start and end, and cues. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { exerciseById } from '../../../../domain/training/exercise-match.ts'
-import { cuesOf, NO_DEMO } from '../../../../domain/training/exercise-media.ts'
+import { cuesOf, demoIdOf, NO_DEMO } from '../../../../domain/training/exercise-media.ts'
 import type { TraineeExercise } from '../../../../domain/training/trainee-library.ts'
 import { safeVideoAddress } from '../../../../domain/training/video-address.ts'
 import type { SessionExercise } from '../../../../domain/training/workout-session.ts'
@@ -25,8 +25,11 @@ function openDemo(exercise: Shown): void {
   void sheet.closed.then(stopDemoVideo)
 }
 
-const recordOf = ({ name, demo_ex_id }: Shown): TraineeExercise | undefined =>
-  demo_ex_id === NO_DEMO ? undefined : (exerciseById(demo_ex_id, exerciseDB().all) ?? findExercise(name))
+function recordOf(exercise: Shown): TraineeExercise | undefined {
+  if (exercise.demo_ex_id === NO_DEMO) return undefined
+  const { all } = exerciseDB()
+  return exerciseById(demoIdOf(exercise, all), all) ?? findExercise(exercise.name)
+}
 
 function view(exercise: Shown, broken: Set<string>): TemplateResult {
   const record = recordOf(exercise)
@@ -34,7 +37,7 @@ function view(exercise: Shown, broken: Set<string>): TemplateResult {
   return html`
     ${muscles ? html`<p class="quiet">${muscles}</p>` : nothing}
     ${media(exercise, record, broken)}
-    ${cuesView(cuesOf({ ...exercise, demo_ex_id: record?.id ?? NO_DEMO }, exerciseDB().all))}`
+    ${cuesView(cuesOf(record ? { ...exercise, demo_ex_id: record.id } : exercise, exerciseDB().all))}`
 }
 
 function media(exercise: Shown, record: TraineeExercise | undefined, broken: Set<string>): unknown {
