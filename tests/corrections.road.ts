@@ -100,10 +100,39 @@ test('saving the profile tells what the trainee is asked for now, if that has ch
   await panel.getByLabel('מחיר לחודש (₪)').fill('95')
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓ · לגבייה: 95 ₪ במקום 480 ₪')
+  await received(sql, 95)
+  await panel.reload()
+  await openProfile(panel)
+  await panel.getByLabel('מחיר לחודש (₪)').fill('80')
+  await save(panel)
+  const question = panel.getByRole('dialog').filter({ hasText: 'כבר שולמו חודשים לפי 95 ₪' })
+  await question.getByRole('button', { name: 'כן' }).click()
+  await notice(panel, 'פרטים נשמרו ✓ · זכות: 15 ₪')
   await panel.getByLabel('שם', { exact: true }).fill('עדי שלום־לוי')
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓')
   expect(await notices(panel)).toEqual(['פרטים נשמרו ✓'])
+})
+
+test('whoever leaves early isn’t asked for the rest and isn’t renewed, unless the end was a mistake', async ({
+  panel,
+  sql,
+}) => {
+  const today = currentDay()
+  await begin(sql, today, 3, 500)
+  await sql`update clients set auto_renew = true where email = ${adi}`
+  const changeEnd = async (end: string, renews: boolean, sum: string) => {
+    await panel.reload()
+    await openProfile(panel)
+    await panel.getByLabel('סיום מנוי').fill(date(end))
+    await panel.keyboard.press('Tab')
+    await expect(panel.getByLabel('חידוש אוטומטי')).toBeChecked({ checked: renews })
+    await expect(panel.locator('#profile .foot')).toContainText(sum)
+    await save(panel)
+    await notice(panel, `פרטים נשמרו ✓ · ${renews ? '' : 'לא יתחדש · '}${sum}`)
+  }
+  await changeEnd(addDays(today, 20), false, 'לגבייה: 500 ₪ במקום 1,500 ₪')
+  await changeEnd(addMonths(today, 3), true, 'לגבייה: 1,500 ₪ במקום 500 ₪')
 })
 
 test('a reported payment that the coach has also written down counts once', async ({ panel, app, sql }) => {

@@ -181,6 +181,18 @@ test('an earlier end turns the automatic renewal off, and the former one turns i
   expect(byHand.changes()).toEqual({ coaching_end: left })
 })
 
+test.each([
+  ['in the first two weeks', -13, undefined],
+  ['afterwards', -14, 2],
+])('"renew from today" %s of a period', (_, day, periods) => {
+  const coaching_start = addDays(today, day)
+  const plan = { plan_type: 'ליווי 3 חודשים', coaching_end: addMonths(coaching_start, 3), period_months: 3 }
+  const { form } = formFor({ ...row, ...plan, coaching_start })
+  renewFromToday(form)
+  expect(form.changes()).toMatchObject({ coaching_start: today, coaching_end: addMonths(today, 3) })
+  expect(form.changes().periods).toBe(periods)
+})
+
 test('nothing is saved before the user has seen what a start means, also after the trainee was renewed meanwhile', () => {
   const { card, form } = formFor(renewed)
   const press = () => unseenMeaning(form, meaningIn(form).shownIn)
