@@ -2,9 +2,12 @@
 import type { Exercise } from '../figure/pose.ts'
 import { arms } from './arms.ts'
 import { back } from './back.ts'
+import { calves } from './calves.ts'
 import { chest } from './chest.ts'
 import { core } from './core.ts'
 import { glutes } from './glutes.ts'
+import { hamstrings } from './hamstrings.ts'
+import { hips } from './hips.ts'
 import { legMachines } from './leg-machines.ts'
 import { legs } from './legs.ts'
 import { lunges } from './lunges.ts'
@@ -17,7 +20,10 @@ export const exercises: Readonly<Record<number, Exercise>> = {
   ...lunges,
   ...legMachines,
   ...legs,
+  ...hamstrings,
   ...glutes,
+  ...hips,
+  ...calves,
   ...chest,
   ...back,
   ...shoulders,
