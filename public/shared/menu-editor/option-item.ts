@@ -5,6 +5,7 @@
 import { html, type TemplateResult } from 'lit-html'
 import { live } from 'lit-html/directives/live.js'
 import { repeat } from 'lit-html/directives/repeat.js'
+import { heldIn } from '../../../domain/nutrition/avoided-foods.ts'
 import { isProposed } from '../../../domain/nutrition/food-category.ts'
 import { searchFoods } from '../../../domain/nutrition/food-names.ts'
 import type { Meal, MealItem, MealOption, Role, Values } from '../../../domain/nutrition/menu.ts'
@@ -45,7 +46,7 @@ function fields(menu: EditedMenu, item: MealItem, role: Role, { swap, change }: 
   const list = (field: HTMLInputElement, typed: string) => {
     const found = typed.trim() && new Set(searchFoods(typed, foodsOf(menu)))
     const foods = roleFoods(role, foodsOf(menu)).filter((food) =>
-      found ? found.has(food) : isProposed(food.name),
+      found ? found.has(food) : isProposed(food.name) && !heldIn(food.name, menu.now.avoid),
     )
     suggest(
       field,
