@@ -147,7 +147,7 @@ const GROUPS: Readonly<Record<string, Group>> = {
     free: 'gluten free, gluten-free',
     made: [
       [SANDWICHES, BREADS],
-      [`${BAKED}, פיצה, קלצונה, בלינצס, קיש`, 'קמח, בצק, בסיס'],
+      [`${BAKED}, פיצה, קלצונה, בלינצס, קיש`, 'קמח, בצק, (?<!על )בסיס'],
     ],
     unsure:
       'קציצה, קציצות, קבב, המבורגר, נקניק, נקניקי*, סורימי, פלאפל, שווארמה, סושי, מוקפץ*, מיסו, חטיף, חטיפי, רוטב, רטבים, מרק, סלט קיסר, פשטידה, לביבות, לביבה, (טחון|בורגר|המבורגר) (צמחי|טבעוני), תחליף בשר, תחליפי בשר, שוקולד, גלידה, קינוח*, מגדרה, ממולא*, דגני בוקר, דגנים, גיינר, כדורי שוקולד, גפילטע, טבעות, פצפוצי*, מעורב, סטרוגנוף, אינגרה, סוכריות, קסדייה, בוריטו, טורטיה, טאקו',
@@ -317,7 +317,9 @@ function testOf(key: string): Test {
   const isWithout = (part: string) =>
     isIn(names, [...part.matchAll(WITHOUT)].map(([, what]) => what!).join(' '))
   return (written) => {
-    const name = asMade.reduce((text, dishes) => text.replace(dishes, ' '), written)
+    // "Tuna in vegetable oil" is no vegan tuna.
+    const named = written.replace(/(?<=שו?מן) צמחי(?!\p{L})/gu, '')
+    const name = asMade.reduce((text, dishes) => text.replace(dishes, ' '), named)
     if (name.search(WITHOUT) < 0 && !isIn(promised!, name)) return holds(name)
     // "Schnitzel with vegan cheese" is only free of milk.
     const parts = name.split(PART).filter((part) => !isIn(promised!, part))

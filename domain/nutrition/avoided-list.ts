@@ -10,8 +10,7 @@ export const wordOf = (entry: string): string => ENTRY.exec(entry)?.[1] ?? entry
 export const reasonOf = (entry: string): string => ENTRY.exec(entry)?.[2] ?? ''
 
 /** Not "לא אלרגיה, פשוט לא אוהב". */
-const HARMS =
-  /(?<!(?:לא|ללא|בלי|אין) )(?:אלרגי|רגיש|סבילות|צליאק|g6pd|(?<!\p{L})ב?הי?ריון|מגבלה רפואית|מגבלות רפואיות)/iu
+const HARMS = /(?<!(?:לא|ללא|בלי|אין) )(?:אלרגי|אנפילק|רגיש|סבילות|צליאק|g6pd|(?<!\p{L})ב?הי?ריון|רפואי)/iu
 
 /** Whether the food would harm the trainee. The AI's menus never hold such foods. */
 export const isHarmful = (entry: string): boolean => HARMS.test(reasonOf(entry))

@@ -18,8 +18,12 @@ const reasonIn = (text: string): string => REASONS.find(([said]) => said.test(te
 
 /** Returns the entries for what the AI or a person has written: "חלב וביצים (אלרגיה)" are two. */
 export function entriesOf(written: string): string[] {
-  const word = wordOf(written.trim())
-  const reason = reasonOf(written.trim()) || reasonIn(word)
+  const entry = written
+    .trim()
+    .replace(/^(אלרגי\S*|רגיש\S*)\s*:\s*/, '$1 ל')
+    .replace(/\s+[-–—]\s+([^()]+)$/, ' ($1)') // "אגוזים - אלרגיה"
+  const word = wordOf(entry)
+  const reason = reasonOf(entry) || reasonIn(word)
   return usualWords(word).map((usual) => (reason ? `${usual} (${reason})` : usual))
 }
 

@@ -9,7 +9,7 @@ import { buildFrom, emptyBox, isUnsent, showMessageIn } from '../../shared/ai/re
 import { menuBuilder } from '../../shared/menu-builder/box.ts'
 import { adviceOnResult } from '../../shared/menu-builder/build.ts'
 import { adviceOnRequest, goalForBuild } from '../../shared/menu-editor/goal.ts'
-import { placeBuiltMenu } from '../../shared/menu-editor/menu.ts'
+import { placeBuiltMenu, stillAvoided } from '../../shared/menu-editor/menu.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { watchUnsaved } from '../../ui/unsaved.ts'
 import { ONE_FILE } from '../ai-file.ts'
@@ -72,7 +72,8 @@ async function generateNutritionWithAI(card: Card): Promise<void> {
     await menu.page.library.load()
     const { foods, isLoaded } = menu.page.library.now()
     if (!isLoaded) throw new Error('מאגר המזון לא נטען')
-    return buildMenu(question, foods)
+    const answer = await buildMenu(question, foods)
+    return { ...answer, avoid: stillAvoided(menu, answer) }
   })
   if (!built) return
   if (built.error !== null) return builtMenus.tell(card, `שגיאה: ${built.error}`, 'err')

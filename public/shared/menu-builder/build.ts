@@ -12,7 +12,7 @@ import type { Build } from '../ai/builds.ts'
 import { type AiRequestBox, buildFrom, emptyBox, type StatusMessage } from '../ai/request-box.ts'
 import type { Charge } from '../credits/wallet.ts'
 import { adviceOnRequest, goalForBuild } from '../menu-editor/goal.ts'
-import { type EditedMenu, isUnsaved } from '../menu-editor/menu.ts'
+import { type EditedMenu, isUnsaved, stillAvoided } from '../menu-editor/menu.ts'
 import type { BuiltMenu } from './answer.ts'
 
 /** Ends the message about a new menu until that is saved. A line of its own, because the one before may name foods. */
@@ -106,6 +106,7 @@ export async function generateNutritionWithAI(asked: AskedMenu): Promise<MenuEnd
       throw new Error('בניית התפריט לא התחילה — רענן את הדף')
     })
     const answer = await buildMenu(question, (await foods).data!, say)
+    answer.avoid = stillAvoided(menu, answer)
     const late = adviceOnResult(menu, answer, question.current)
     if (late && isOwn) throw new AiRefusal(`${late} התפריט שנבנה הוא לירידה בשומן, ולכן הוא לא נשמר`)
     if (late && !advice) Object.assign(answer, { summary: `⚠️ ${late}\n${answer.summary}`, isOff: true })

@@ -300,6 +300,12 @@ interface PlacedMenu {
   isCut?: boolean
 }
 
+/** Returns the list of a build without the entries that the user has taken off it during the build. */
+export const stillAvoided = (
+  { now }: EditedMenu,
+  { avoid, avoidBefore }: Pick<PlacedMenu, 'avoid' | 'avoidBefore'>,
+): string[] => avoid.filter((entry) => !avoidBefore.includes(entry) || now.avoid.includes(entry))
+
 /**
  * Replaces the menu with one that the AI has built, and archives the old one, which may have been written by hand. A
  * deputy's menu replaces it only when the senior coach approves.

@@ -8,6 +8,7 @@ import {
   placeBuiltMenu,
   readMenu,
   type StoredMenu,
+  stillAvoided,
   storedMenus,
   takeStored,
 } from './menu.ts'
@@ -88,9 +89,10 @@ test('a reload doesn’t change the version that the next save starts from', asy
   expect([document.read.mock.calls.length, document.look.mock.calls.length]).toEqual([1, 1])
 })
 
-test('an allergy that was written down during a build stays', () => {
+test('what was added to the list during a build stays on it, and what was taken off stays off', () => {
   const menu = opened(row('חלב'), { isOwn: true })
-  eats(menu, 'חלב', 'דגים')
-  placeBuiltMenu(menu, { plan: [], avoid: ['אגוזים'], avoidBefore: ['חלב'] })
+  eats(menu, 'דגים')
+  const built = { avoid: ['חלב', 'אגוזים'], avoidBefore: ['חלב'] }
+  placeBuiltMenu(menu, { ...built, plan: [], avoid: stillAvoided(menu, built) })
   expect(menu.now.avoid).toEqual(['אגוזים', 'דגים'])
 })
