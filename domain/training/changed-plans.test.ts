@@ -239,11 +239,32 @@ test('two days of one name, heavy and light, each build on their own workouts', 
     // A new day goes on from the right one, too.
     expect(suggested(planned('חדש', 0, [6, 8]), { logs: done }, '2026-03-08')).toBe('100 100 100')
   }
+  // Three light workouts in a row don't make the heavy day forgotten, if the plan has both.
+  const [heavy, light] = days(0, 0)
+  const dates = ['2026-03-10', '2026-03-07', '2026-03-04']
+  const skipped = [
+    ...dates.map((date) => trained(date, light!, '60×15')),
+    trained('2026-03-01', heavy!, '100×8'),
+  ]
+  const dayNames = ['דחיפה', 'דחיפה']
+  expect(suggested(heavy!, { logs: skipped, dayNames }, '2026-03-12')).toBe('↑102.5 ↑102.5 ↑102.5')
+  // With the same repetitions, the coach's weights tell the two days apart.
+  const [first, second] = [planned('דחיפה', 60), planned('דחיפה', 45)]
+  const done = [trained('2026-03-04', second, '45×12'), trained('2026-03-01', first, '60×12')]
+  expect(suggested(first, { logs: done, dayNames }, '2026-03-08')).toBe('↑61.5 ↑61.5 ↑61.5')
+  expect(suggested(second, { logs: done, dayNames }, '2026-03-08')).toBe('↑46 ↑46 ↑46')
+  expect(suggested(planned('דחיפה', 65), { logs: done, dayNames }, '2026-03-08')).toBe('65 65 65')
+  // On a single day, the coach has returned to an earlier weight.
+  const back = [
+    trained('2026-03-08', planned('דחיפה', 60), '60×9'),
+    trained('2026-03-01', planned('דחיפה', 50), '55×9'),
+  ]
+  expect(suggested(planned('דחיפה', 50), { logs: back, dayNames: ['דחיפה'] }, '2026-03-15')).toBe('50 50 50')
   // It is one day if the coach changed its repetitions three workouts ago: what was lifted before is too old.
   const [before, now] = [planned('דחיפה', 0, [6, 8]), planned('דחיפה', 0, [12, 15])]
   const logs = ['2026-03-22', '2026-03-15', '2026-03-08'].map((date) => trained(date, now, '60×13'))
-  const first = trained('2026-03-01', before, '100×8')
-  expect(suggested(before, { logs: [...logs, first] }, '2026-03-29')).toBe('↑61.5 ↑61.5 ↑61.5')
+  const old = trained('2026-03-01', before, '100×8')
+  expect(suggested(before, { logs: [...logs, old] }, '2026-03-29')).toBe('↑61.5 ↑61.5 ↑61.5')
 })
 
 test.each<[string, string, string[]?]>([

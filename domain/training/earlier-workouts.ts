@@ -50,6 +50,7 @@ interface EarlierWorkouts {
 export function earlierWorkouts(day: PlanDay, before: TrainedBefore, today: string) {
   const { deload } = before
   const isOfDay = sameDay(day, before.dayNames)
+  const namesakes = before.dayNames?.filter((name) => name === day.dayName).length || 1
   const read = (log: PastLog) => ({
     ...log,
     exercises: readExercises(log.exercises),
@@ -77,7 +78,7 @@ export function earlierWorkouts(day: PlanDay, before: TrainedBefore, today: stri
     })
     const pain = lastPain(name, before)
     const hurtAt = trained.findIndex((workout) => !isSince(workout, pain))
-    const done = withoutPain(withoutNamesake(sets, all), hurtAt)
+    const done = withoutPain(withoutNamesake(sets, all, namesakes), hurtAt)
     const outdated = givenBeforePain(done, hurtAt)
     const newest = done.flatMap(({ lifted }) => (lifted.length ? [lifted] : [])).slice(0, 1)
     const counted = countedFor(sets, done)
@@ -183,26 +184,41 @@ const plannedFor = (done: Lifted, planned: readonly PlannedSet[]): PlannedSet | 
 
 /**
  * A plan may have two days of one name, heavy and light. If the newest of these workouts include some with the planned
- * repetitions, returns only those.
+ * repetitions, returns only those. `days`: how many days of the plan have the name. If there are several with the same
+ * repetitions, the coach's weights tell them apart.
  */
-function withPlannedReps(planned: readonly PlannedSet[], workouts: readonly Done[]): readonly Done[] {
-  const isPlanned = ({ lifted }: Done) => {
-    const sets = lifted.flatMap((done) => {
-      const set = setKindOf(done) !== 'warm_up' && repsGoal(done)[1] && plannedFor(done, planned)
-      return set ? [isSameGoal(set, done)] : []
+function withPlannedReps(
+  planned: readonly PlannedSet[],
+  workouts: readonly Done[],
+  days = 1,
+): readonly Done[] {
+  const isSameWeight = (set: PlannedSet, done: Lifted) => set.recommended_kg === done.recommended_kg
+  const ofDay = (isSame: (set: PlannedSet, done: Lifted) => boolean) =>
+    workouts.filter(({ lifted }) => {
+      const sets = lifted.flatMap((done) => {
+        const set = setKindOf(done) !== 'warm_up' && repsGoal(done)[1] && plannedFor(done, planned)
+        return set ? [isSame(set, done)] : []
+      })
+      return sets.length > 0 && sets.every(Boolean)
     })
-    return sets.length > 0 && sets.every(Boolean)
-  }
-  return workouts.slice(0, RECENT).some(isPlanned) ? workouts.filter(isPlanned) : workouts
+  const newest = workouts.slice(0, RECENT * days)
+  const isKnown = (own: readonly Done[]) => newest.some((workout) => own.includes(workout))
+  const sameReps = ofDay(isSameGoal)
+  const same = days > 1 ? ofDay((set, done) => isSameGoal(set, done) && isSameWeight(set, done)) : sameReps
+  return [same, sameReps].find(isKnown) ?? workouts
 }
 
 /** Tells the workouts of a day from those of another one with its name. */
-function withoutNamesake(planned: readonly PlannedSet[], done: readonly Done[]): readonly Done[] {
+function withoutNamesake(
+  planned: readonly PlannedSet[],
+  done: readonly Done[],
+  days: number,
+): readonly Done[] {
   const ofName = done.filter(({ isOfDay, lifted }) => isOfDay && lifted.length)
-  const own = new Set(withPlannedReps(planned, ofName))
+  const own = new Set(withPlannedReps(planned, ofName, days))
   return done.map((workout) =>
     ofName.includes(workout) && !own.has(workout)
-      ? { ...workout, isOfDay: false, day: `${workout.day} (other repetitions)` }
+      ? { ...workout, isOfDay: false, day: `${workout.day} (another one)` }
       : workout,
   )
 }

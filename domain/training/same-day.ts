@@ -30,7 +30,10 @@ const NUMBERS = /\d+(?:[./:-]\d+)*/g
 
 /** Tells whether two names differ in one number only. */
 function isRenumbered(name: string, other: string): boolean {
-  if (name.replace(NUMBERS, '#') !== other.replace(NUMBERS, '#')) return false
+  const [words, otherWords] = [name, other].map((text) =>
+    text.replace(NUMBERS, '#').replace(/\s+/g, ' ').trim(),
+  )
+  if (words !== otherWords) return false
   const numbers = other.match(NUMBERS) ?? []
   return (name.match(NUMBERS) ?? []).filter((number, index) => number !== numbers[index]).length === 1
 }
