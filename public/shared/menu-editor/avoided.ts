@@ -66,7 +66,7 @@ function takeOut(menu: EditedMenu): void {
     const lost = before[index]?.items.filter((item) => indexOf(after[index]!.items, item) < 0)
     return lost?.length ? { ...meal, items: [...meal.items, ...lost] } : meal
   }
-  offerUndo(menu, `הוצא מהתפריט: ${names.join(', ')}`, () => changePlan(menu, (plan) => plan.map(withFoods)))
+  offerUndo(menu, `הוסרו מהתפריט: ${names.join(', ')}`, () => changePlan(menu, (plan) => plan.map(withFoods)))
 }
 
 const chip = (menu: EditedMenu, entry: string) =>
