@@ -160,7 +160,10 @@ test.each([
   ['תאומים', 'Standing Calf Raise'],
   ['קפיצה בחבל', 'Jump Rope'],
   // These name no exercise, although exercises have them in their names.
-  ...['הליכה', 'אופניים', 'חבל', 'קפיצות', 'מוט', 'משקולות יד', 'עמידה'].map((name) => [name, undefined]),
+  ...['הליכה', 'אופניים', 'חבל', 'קפיצות', 'מוט', 'משקולות יד', 'עמידה', 'עם', '?'].map((name) => [
+    name,
+    undefined,
+  ]),
 ])('%s has the video and muscles of the %s', (written, english) => {
   const found = findSameExercise(written, library)
   expect(records.find((record) => record.id === found?.id)?.english).toBe(english)

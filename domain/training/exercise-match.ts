@@ -99,8 +99,8 @@ function sameIn(key: string, candidates: Candidates): LibraryExercise | undefine
   const main = mainWords(key)
   const text = main.join(' ')
   const exact = candidates.find((other) => other.key === key)
-  if (exact || !namesExercise(main))
-    return (exact ?? candidates.find((other) => other.names.includes(text)))?.exercise
+  if (exact || !text) return exact?.exercise
+  if (!namesExercise(main)) return candidates.find((other) => other.names.includes(text))?.exercise
   const name = nameKey(otherNames().get(text) ?? libraryName(key))
   const found =
     candidates.find((other) => other.key === name) ??
