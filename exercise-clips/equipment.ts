@@ -571,17 +571,38 @@ export const abWheel = (): Equipment => (body) => {
   ]
 }
 
-/** A plate under both feet that moves with them, such as a leg press's, with weights behind it. */
+/**
+ * A plate under the feet that moves with them, such as a leg press's, with weights behind it. The feet stand in its
+ * middle, or `above` metres higher. It keeps the angle of the feet, unless `tilt` tells its own, as in calf raises.
+ */
 export const footPlate =
-  ({ wide = 0.62, high = 0.5, weights = true } = {}): Equipment =>
-  ({ legs }) => {
-    const [a, b] = legs
-    const foot = a.foot
-    const sole = middle(pointIn(a.foot, [0.05, -0.085, 0]), pointIn(b.foot, [0.05, -0.085, 0]))
+  ({
+    wide = 0.62,
+    high = 0.5,
+    weights = true,
+    above = 0,
+    tilt,
+    feet = 'both',
+  }: {
+    wide?: number
+    high?: number
+    weights?: boolean
+    above?: number
+    tilt?: number
+    feet?: Which
+  } = {}): Equipment =>
+  (body) => {
+    const legs = legsOf(body, feet)
+    const { foot } = legs[0]!
+    const soles = legs.map((leg) => (tilt === undefined ? pointIn(leg.foot, [0.05, -0.085, 0]) : leg.ball))
+    const [ahead, up] = middle(soles[0]!, soles.at(-1)!)
+    const sole: Vec = [ahead, up, body.hips.o[2]]
+    const turned = tilt === undefined ? foot : turnedFrame(room, RIGHT, tilt)
+    const x = unit([turned.x[0], turned.x[1], 0])
     const frame: Frame = {
-      o: sub(sole, times(foot.y, 0.025)),
-      x: unit([foot.x[0], foot.x[1], 0]),
-      y: foot.y,
+      o: sub(sub(sole, times(turned.y, 0.025)), times(x, above)),
+      x,
+      y: turned.y,
       z: RIGHT,
     }
     const behind = (far: number, out: number) => add(pointIn(frame, [0, -far, 0]), [0, 0, out])
@@ -617,6 +638,23 @@ export const barPad = (): Equipment => (body) => {
   const at = spotOf(body, 'hands')
   return [rod(add(at, [0, 0, -0.16]), add(at, [0, 0, 0.16]), 0.04, 'pad')]
 }
+
+/** A belt around the hips, from which plates hang on a chain. */
+export const weightBelt =
+  ({ chain = 0.4, radius = 0.15 } = {}): Equipment =>
+  (body) => {
+    const ring = Array.from({ length: 24 }, (_, i): Vec => {
+      const angle = (i / 24) * 2 * Math.PI
+      return pointIn(body.hips, [0.128 * Math.cos(angle) - 0.005, 0.085, 0.165 * Math.sin(angle)])
+    })
+    const front = pointIn(body.hips, [0.12, 0.03, 0])
+    const weight = add(front, [0.02, -chain, 0])
+    return [
+      ...ring.map((p, i) => rod(p, ring[(i + 1) % ring.length]!, 0.02, 'dark')),
+      ...[ring[2]!, ring[22]!].map((p) => rod(p, add(weight, [0, radius * 0.4, 0]), 0.007, 'steel')),
+      ...[-0.028, 0.028].map((x) => disc(add(weight, [x, 0, 0]), [1, 0, 0], radius, 0.045)),
+    ]
+  }
 
 /** A cuff, weight or other ring around the ankles. */
 export const ankleCuffs =

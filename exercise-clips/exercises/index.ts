@@ -11,6 +11,7 @@ import { hips } from './hips.ts'
 import { legMachines } from './leg-machines.ts'
 import { legs } from './legs.ts'
 import { lunges } from './lunges.ts'
+import { neck } from './neck.ts'
 import { shoulders } from './shoulders.ts'
 import { squats } from './squats.ts'
 import { wholeBody } from './whole-body.ts'
@@ -29,5 +30,6 @@ export const exercises: Readonly<Record<number, Exercise>> = {
   ...shoulders,
   ...arms,
   ...core,
+  ...neck,
   ...wholeBody,
 }
