@@ -1,5 +1,6 @@
-import { barbell, barPad, block, loopBand, mat } from '../equipment.ts'
-import type { Exercise } from '../figure/pose.ts'
+import { barbell, barPad, block, lever, loopBand, mat, oneDumbbell, plate, roller } from '../equipment.ts'
+import { type Exercise, vary } from '../figure/pose.ts'
+import { onFloor } from './shared.ts'
 
 const hipThrust: Exercise = {
   view: 42,
@@ -24,6 +25,26 @@ const hipThrust: Exercise = {
   ],
 }
 
+/** The shoulders stay on the floor. */
+const gluteBridge: Exercise = {
+  view: 75,
+  above: 12,
+  equipment: [mat({ at: -0.2 })],
+  poses: [
+    {
+      ...onFloor,
+      shoulders: [-0.46, 0.125],
+      feet: [0.42, 0, 0.13],
+      hands: [0.06, 0.03, 0.27],
+      palms: 'flat',
+      fingers: [1, 0, 0],
+      thumbs: 'in',
+      elbows: 'out',
+    },
+    { shoulders: [-0.46, 0.13], lean: -116, head: 24, hold: 0.7 },
+  ],
+}
+
 const clamshell: Exercise = {
   view: 65,
   above: 25,
@@ -45,5 +66,33 @@ const clamshell: Exercise = {
 
 export const glutes: Record<number, Exercise> = {
   16: hipThrust, // Barbell Hip Thrust
+  30: gluteBridge, // Glute Bridge
+  36: vary(hipThrust, {
+    view: 62,
+    equipment: [
+      roller({ at: { on: 'hips', at: [0.18, 0.08, 0] }, long: 0.84, radius: 0.06 }),
+      lever([-0.78, 0.3, 0.42], { on: 'hips', at: [0.18, 0.08, 0.42] }),
+      lever([-0.78, 0.3, -0.42], { on: 'hips', at: [0.18, 0.08, 0.42], side: 'left' }),
+      plate({ at: [-0.78, 0.3, 0.48], facing: [0, 0, 1], radius: 0.2 }),
+      plate({ at: [-0.78, 0.3, -0.48], facing: [0, 0, 1], radius: 0.2 }),
+      block({ at: [-0.6, 0], size: [0.5, 0.1, 0.4], from: 0.31, colour: 'pad' }),
+      block({ at: [-0.6, 0], size: [0.1, 0.31, 0.1], colour: 'frame' }),
+      block({ at: [0, 0], size: [1.6, 0.05, 0.1], colour: 'frame' }),
+      block({ at: [0.62, 0], size: [0.5, 0.03, 0.6], colour: 'frame' }),
+    ],
+    every: { feet: [0.54, 0.03, 0.13] },
+  }), // Machine Hip Thrust
+  37: vary(hipThrust, {
+    view: 60,
+    equipment: [
+      oneDumbbell({ along: [0, 0, 1] }),
+      block({ at: [-0.62, 0], size: [0.55, 0.41, 1], colour: 'pad' }),
+    ],
+    every: { left: { feet: { raise: 72, bend: 70 }, ankles: 95 } },
+    poses: [
+      { hands: { on: 'hips', at: [0.19, 0.09, 0.07] } },
+      { hands: { on: 'hips', at: [0.19, 0.08, 0.07] } },
+    ],
+  }), // Single-Leg Hip Thrust
   83: clamshell, // Banded Clamshell
 }

@@ -116,7 +116,7 @@ const lateralLunge: Exercise = {
 }
 
 const curtsyLunge: Exercise = {
-  view: 155,
+  view: 205,
   poses: [
     {
       hips: [0.02, 0.92],
@@ -141,10 +141,13 @@ export const lunges: Record<number, Exercise> = {
   59: vary(bulgarianSquat, {
     equipment: [smith({ at: -0.1 }), ...bulgarianSquat.equipment!.slice(1)],
     every: { ...barOnBack, lean: 8 },
-    poses: [{ hips: [-0.08, 0.86], feet: [0.24, 0, 0.1] }, { hips: [-0.08, 0.5], hold: 0.6 }],
+    poses: [
+      { hips: [-0.08, 0.86], feet: [0.24, 0, 0.1] },
+      { hips: [-0.08, 0.5], hold: 0.6 },
+    ],
   }), // Smith Machine Bulgarian Split Squat
   60: vary(reverseLunge, {
-    view: 112,
+    view: 140,
     equipment: [smith({ at: -0.07 })],
     every: barOnBack,
     poses: [

@@ -49,7 +49,7 @@ const backSquat: Exercise = {
 const frontSquat = vary(backSquat, {
   view: 50,
   every: {
-    hands: { on: 'chest', at: [0.125, 0.075, 0.3] },
+    hands: { on: 'chest', at: [0.135, 0.068, 0.3] },
     elbows: [1, 0, 0.7],
     fingers: 'up',
     thumbs: 'in',
@@ -101,7 +101,7 @@ const airSquat = vary(backSquat, {
 
 const zercherBar: Equipment = (body) => {
   const [right, left] = body.arms.map((arm) =>
-    add(arm.elbow, pointIn({ ...arm.upper, o: [0, 0, 0] }, [0.06, 0.035, 0])),
+    add(arm.elbow, pointIn({ ...arm.upper, o: [0, 0, 0] }, [0.06, 0.08, 0])),
   )
   return barbellAt(middle(right!, left!))(body)
 }
@@ -110,7 +110,7 @@ const zercherSquat = vary(backSquat, {
   view: 50,
   equipment: [zercherBar],
   every: {
-    hands: { raise: 36, out: 8, bend: 136 },
+    hands: { raise: 37, out: 8, bend: 126 },
     elbows: 'down',
     thumbs: 'back up',
     feet: [0.08, 0, 0.22],
