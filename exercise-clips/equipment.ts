@@ -142,15 +142,20 @@ export const oneDumbbell =
   (body) =>
     dumbbellAlong(add(spotOf(body, 'hands'), [0, -drop, 0]), unit(along), size)
 
-/** A kettlebell that hangs from a hand, or from both together. `up` holds it bottom up, or resting on the forearm. */
+/**
+ * A kettlebell in a hand, or in both together. It continues the arm, as in a swing; with `hangs` it points straight down,
+ * and with `rests` it lies on the forearm.
+ */
 export const kettlebell =
   ({
     hand = 'hands',
     size = 1,
+    hangs = false,
     rests = false,
   }: {
     hand?: Anchor
     size?: number
+    hangs?: boolean
     rests?: boolean
   } = {}): Equipment =>
   (body) => {
@@ -162,7 +167,11 @@ export const kettlebell =
       1 / arms.length,
     )
     // A swinging kettlebell continues the arm. At the shoulder or overhead, it rests on the back of the forearm.
-    const down = rests ? unit(sub(times(arm.hand.y, 0.9), times(arm.hand.x, 0.75))) : unit(sub(grip, elbow))
+    const down: Vec = hangs
+      ? [0, -1, 0]
+      : rests
+        ? unit(sub(times(arm.hand.y, 0.9), times(arm.hand.x, 0.75)))
+        : unit(sub(grip, elbow))
     const along = hand === 'hands' ? barAlong(body) : arm.thumb
     const far = 0.07 + 0.075 * size
     const bell = add(grip, times(down, far))
@@ -232,6 +241,41 @@ export const landmine =
       { box: { ...room, o: from }, size: [0.12, 0.06, 0.12], colour: 'frame' },
     ]
   }
+
+/** A T-bar: from a corner behind the figure to between the hands, with plates ahead of them. */
+export const tBar =
+  ({ from = [-1.25, 0.05, 0], plates = 0.17 }: { from?: Vec; plates?: number } = {}): Equipment =>
+  (body) => {
+    const grip = spotOf(body, 'hands')
+    const along = unit(sub(add(grip, [0, -0.07, 0]), from))
+    const under = add(grip, [0, -0.07, 0])
+    const end = (far: number) => add(under, times(along, far))
+    return [
+      rod(from, end(0.3), 0.016, 'steel'),
+      ...[0.16, 0.21].map((far) => disc(end(far), along, plates, 0.045)),
+      disc(end(0.185), along, plates * 0.35, 0.11, 'accent'),
+      ...body.arms.flatMap(({ grip: hand, thumb }) => {
+        const [a, b] = [add(hand, times(thumb, 0.07)), sub(hand, times(thumb, 0.07))]
+        return [rod(a, b, 0.015, 'dark'), rod(mix(a, b, 0.5), under, 0.012, 'steel')]
+      }),
+      { box: { ...room, o: from }, size: [0.12, 0.06, 0.12], colour: 'frame' },
+    ]
+  }
+
+/** A machine's arms, which turn around `from` (forward, up, outward) with the hands, and plates at their other ends. */
+export const loadedLevers =
+  ({ from, hands = 'both', far = 0.3 }: { from: Vec; hands?: Which; far?: number }): Equipment =>
+  (body) =>
+    armsOf(body, hands).flatMap(({ grip, side }) => {
+      const pivot: Vec = [from[0], from[1], from[2] * side]
+      const end = add(pivot, times(unit(sub(pivot, grip)), far))
+      return [
+        rod(end, grip, 0.02, 'frame'),
+        disc(pivot, RIGHT, 0.04, 0.08),
+        disc(end, RIGHT, 0.15, 0.08),
+        disc(end, RIGHT, 0.05, 0.09, 'accent'),
+      ]
+    })
 
 // Cables and bands
 

@@ -38,3 +38,13 @@ export function inLine(high: number, { toes = -1.3, raised = 0 } = {}): Pose {
   const shoulders = ankle + Math.sqrt(long ** 2 - (high - ankleHigh) ** 2)
   return { shoulders: [shoulders, high], lean, feet: [toes, raised, 0.09], toes: 0, heels }
 }
+
+/** The arms crossed on the chest, with the left one in front. */
+export const armsCrossed: Pose = {
+  hands: { on: 'chest', at: [0.15, -0.01, -0.09] },
+  left: { hands: { on: 'chest', at: [0.17, -0.07, -0.09] } },
+  palms: 'flat',
+  fingers: 'in',
+  thumbs: 'up',
+  elbows: 'down out',
+}
