@@ -480,16 +480,16 @@ export const back: Record<number, Exercise> = {
     equipment: [fixedBar({ high: 0.8, wide: 1.7 })],
     poses: [
       {
-        shoulders: [-0.33, 0.33],
+        shoulders: [-0.37, 0.33],
         lean: -79,
-        feet: [1.08, 0.152, 0.1],
+        feet: [1.035, 0.152, 0.1],
         heels: -60,
         hands: [0, 0.8, 0.3],
         elbows: 'back out',
         thumbs: 'in',
         head: 8,
       },
-      { shoulders: [-0.185, 0.74], lean: -60 },
+      { shoulders: [-0.225, 0.745], lean: -60 },
     ],
   }, // Inverted Row
   1190: {

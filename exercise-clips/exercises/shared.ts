@@ -41,10 +41,10 @@ export function inLine(high: number, { toes = -1.3, raised = 0 } = {}): Pose {
 
 /** The arms crossed on the chest, with the left one in front. */
 export const armsCrossed: Pose = {
-  hands: { on: 'chest', at: [0.15, -0.01, -0.09] },
-  left: { hands: { on: 'chest', at: [0.17, -0.07, -0.09] } },
+  hands: { on: 'chest', at: [0.135, 0, -0.11] },
+  left: { hands: { on: 'chest', at: [0.16, -0.06, -0.11] } },
   palms: 'flat',
-  fingers: 'in',
+  fingers: 'in up',
   thumbs: 'up',
-  elbows: 'down out',
+  elbows: 'front down',
 }
