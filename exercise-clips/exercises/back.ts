@@ -23,6 +23,7 @@ import {
   straps,
   tBar,
   trapBar,
+  weightBelt,
 } from '../equipment.ts'
 import { bothSides, type Equipment, type Exercise, type Pose, vary } from '../figure/pose.ts'
 import { add, directionIn, pointIn, type Vec } from '../figure/vectors.ts'
@@ -439,6 +440,11 @@ export const back: Record<number, Exercise> = {
     every: { right: { feet: { raise: 22, reach: 0.98 }, ankles: 95 } },
     poses: [{ shoulders: [-0.1, 1.66] }, { shoulders: [-0.19, 2.13], lean: -8 }],
   }), // Band-Assisted Chin-Up
+  1185: vary(chinUp, {
+    equipment: [fixedBar({ high: 2.3 }), weightBelt()],
+    every: { feet: { raise: -8, bend: 30 } },
+    poses: [{}, { lean: -4, shoulders: [-0.15, 2.15] }],
+  }), // Weighted Pull-Up
   1186: {
     ...pullUp,
     view: 120,
