@@ -211,22 +211,13 @@ begin
 end $$;
 
 /* Hides the months that the present period has instead of earlier ones, or that it leaves out, and shows those that are
-   needed again. What was hidden by periods before it stays hidden. Deletes the months to come that a shorter plan doesn't
-   have. */
+   needed again. What was hidden by periods before it stays hidden. */
 drop function if exists private.place_months(clients, int, date);
 create or replace function private.place_months(trainee clients, p_months int) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
-  own  constant int := trainee.periods;
-  gone constant bigint[] := array(
-    select id from client_payments m
-    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own)
-      and seq > p_months and period_start > current_date and not private.is_decided(m));
+  own constant int := trainee.periods;
 begin
-  -- Months to come end with a longer plan. Those that had begun stay.
-  perform private.hide_months(gone, own);
-  delete from client_payments where id = any (gone);
-
   -- Earlier periods keep the months that began before this one. Without coaching, no other months begin.
   perform private.hide_months(array_agg(id), hider)
   from (
@@ -239,12 +230,13 @@ begin
   ) earlier
   where hider is distinct from hidden_by group by hider;
 
-  -- This one leaves out the months after its end, if the trainee leaves early. It also leaves out what they have paid in an
-  -- earlier period, or owe to an earlier coach. Nobody pays twice for a month: if a correction has moved a paid one to the day
+  -- This one leaves out the months after its end, if the trainee leaves early, and those that hadn't begun when the plan became
+  -- shorter. It also leaves out what they have paid in an earlier period, or owe to an earlier coach. Nobody pays twice for a month: if a correction has moved a paid one to the day
   -- of another, its money is left over.
   perform private.hide_months(array_agg(id), hider)
   from (
-    select id, hidden_by, case when not private.is_decided(m) and period_start >= trainee.coaching_end
+    select id, hidden_by, case when not private.is_decided(m) and (
+        period_start >= trainee.coaching_end or seq > p_months and (hidden_by = own or period_start > current_date))
       or (not private.is_decided(m) or m.paid and not private.is_charged_by_hand(m)) and exists (
       select from client_payments other
       where other.client_email = trainee.email and other.hidden_by is null
