@@ -968,6 +968,17 @@ describe('what a coach corrects is as if it had been entered rightly:', () => {
     },
   )
 
+  test('money that a night has spent on a month, because the start was wrong, is a credit again', async () => {
+    await sell('2027-01-10', { plan_type: 'ליווי 3 חודשים' })
+    await pay(1700)
+    await change({ coaching_start: '2026-12-10' })
+    await liveUntil('2027-01-11')
+    expect(await paid()).toHaveLength(2)
+    await change({ coaching_start: '2027-01-10' })
+    await charge(150, null)
+    expect([await paid(), await sums()]).toEqual([['2027-01'], { debt: -700, open: 0 }])
+  })
+
   test('a wrong start that was corrected is forgotten, also if the next period begins on that day', async () => {
     await sell('2027-01-10')
     await pay(850)
