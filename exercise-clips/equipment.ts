@@ -11,6 +11,7 @@ import {
   directionIn,
   distance,
   type Frame,
+  frameAlong,
   middle,
   mix,
   pointIn,
@@ -127,6 +128,24 @@ function dumbbellAlong(at: Vec, along: Vec, size: number): Shape[] {
     ]),
   ]
 }
+
+/** One dumbbell in each hand with six-sided ends, which don't roll when the hands lean on them. */
+export const hexDumbbells = (): Equipment => (body) =>
+  body.arms.flatMap(({ grip, thumb }) => {
+    const upright = frameAlong(grip, [0, 1, 0], thumb)
+    return [
+      rod(sub(grip, times(thumb, 0.07)), add(grip, times(thumb, 0.07)), 0.015, 'steel'),
+      ...[-1, 1].flatMap((end) =>
+        [0, 60, 120].map(
+          (angle): Shape => ({
+            box: turnedFrame({ ...upright, o: add(grip, times(thumb, end * 0.115)) }, upright.x, angle),
+            size: [0.08, 0.11, 0.0635],
+            colour: 'dark',
+          }),
+        ),
+      ),
+    ]
+  })
 
 /** One dumbbell held by both hands. `along` is its direction in the room: upright for goblet squats. */
 export const oneDumbbell =

@@ -9,6 +9,7 @@ import {
   ezBar,
   fixedBar,
   handles,
+  hexDumbbells,
   kettlebell,
   landmine,
   lever,
@@ -35,6 +36,7 @@ const pulldownSeat = [seat(), roller({ at: { on: 'thigh', at: [0.135, -0.3, 0] }
 
 const pulldown: Exercise = {
   view: 145,
+  still: 0, // shows the grip
   equipment: [...pulldownSeat, cable({ from: [0.1, 2.2, 0], long: 1.05, aside: 0.6 })],
   poses: [
     { ...seated, lean: -11, hands: [0.03, 1.62, 0.42], elbows: 'down', thumbs: 'in' },
@@ -64,6 +66,7 @@ const kneeling: Pose = { hips: [0, 0.475], lean: 0, feet: { raise: 0, bend: 90 }
 /** The arms stay almost straight and move in an arc down to the thighs. */
 const straightArmPulldown: Exercise = {
   view: 75,
+  still: 0,
   equipment: [cable({ from: [0.95, 2.1, 0], long: 0.6 })],
   poses: [
     {
@@ -122,7 +125,7 @@ const seatedRow: Exercise = {
       thumbs: 'up',
       squeeze: -0.04,
     },
-    { lean: -4, hands: [0.24, 0.6, 0.06], squeeze: 0.04, hold: 0.7 },
+    { lean: -4, hands: [0.14, 0.61, 0.05], squeeze: 0.04, hold: 0.7 },
   ],
 }
 
@@ -450,7 +453,7 @@ export const back: Record<number, Exercise> = {
     view: 120,
     equipment: [fixedBar({ high: 2.2 }), block({ at: [0.44, 0], size: [0.4, 0.75, 0.5] })],
     loop: 'round',
-    still: 1,
+    still: 0,
     poses: [
       {
         shoulders: [-0.08, 2.04],
@@ -525,6 +528,7 @@ export const back: Record<number, Exercise> = {
   }), // Underhand Barbell Row
   1193: vary(bentRow, {
     view: 65,
+    still: 0,
     equipment: [barbell({ plates: 0.225 })],
     every: { hips: [-0.33, 0.78], lean: 83, feet: [0.14, 0, 0.13] },
     poses: [
@@ -540,6 +544,7 @@ export const back: Record<number, Exercise> = {
   1195: vary(seatedRow, {
     view: 145,
     above: 20,
+    still: 0,
     equipment: [...seatedRow.equipment!.slice(0, 2), cable({ from: [1.2, 0.75, 0], long: 1, aside: 0.08 })],
     every: { thumbs: 'in', elbows: [-1, 0, 0.9] },
     poses: [{ hands: [0.53, 0.78, 0.36] }, { hands: [0.14, 0.72, 0.36] }],
@@ -654,7 +659,7 @@ export const back: Record<number, Exercise> = {
   }), // Gorilla Row
   1202: bothSides({
     view: 45,
-    equipment: [dumbbells()],
+    equipment: [hexDumbbells()],
     poses: [
       {
         ...inLine(0.64),
@@ -682,6 +687,7 @@ export const back: Record<number, Exercise> = {
   }, // Band Lat Pulldown
   1204: {
     view: 75,
+    still: 0,
     equipment: [seat({ back: 6 }), pulloverMachine],
     poses: [
       { ...seated, lean: -6, hands: { raise: 155, out: 8, bend: 75 }, thumbs: 'in' },
@@ -735,6 +741,7 @@ export const back: Record<number, Exercise> = {
   }, // Incline Y-Raise
   1212: {
     view: 55,
+    still: 0,
     equipment: [
       barbell({ plates: 0.225 }),
       ...[0.55, -0.55].flatMap((z) => [

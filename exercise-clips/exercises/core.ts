@@ -373,6 +373,15 @@ export const core: Record<number, Exercise> = {
         left: { hands: [0.24, 1.68, 0.36], elbows: 'down', thumbs: 'up' },
       },
       {
+        hips: [-0.06, 0.85],
+        lean: 8,
+        twist: 0,
+        right: { hands: [0.55, 1.16, 0.03], elbows: 'down', thumbs: 'up' },
+        left: { hands: [0.55, 1.22, 0], elbows: 'down', thumbs: 'up' },
+        time: 0.7,
+      },
+      {
+        time: 0.7,
         hips: [-0.08, 0.8, 0.06],
         lean: 22,
         twist: 38,

@@ -44,7 +44,7 @@ export const armsCrossed: Pose = {
   hands: { on: 'chest', at: [0.135, 0, -0.11] },
   left: { hands: { on: 'chest', at: [0.16, -0.06, -0.11] } },
   palms: 'flat',
-  fingers: 'in up',
+  fingers: 'in',
   thumbs: 'up',
   elbows: 'front down',
 }
