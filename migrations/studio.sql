@@ -106,7 +106,18 @@ begin
   return query select caller_email() union select coached_studios() union select my_studio();
 end $$;
 
-grant execute on function my_studio(), coached_studios(), my_studios() to signed_in;
+/* Returns the names of the coaches whom the caller's screens mention: those with whom the caller trains or works, those of
+   their studios, and those with whom a studio's members train. */
+create or replace function coach_names() returns table (email text, name text)
+language sql stable security definer set search_path = public, pg_temp as $$
+  select email, btrim(name) from coaches
+  where btrim(name) <> '' and email in (
+    select my_coaches() union select my_studios()
+    union select coach_email from studio_coaches where studio_owner_email in (select my_studios())
+    union select coach_email from clients where studio_owner_email in (select as_coach() union select coached_studios()))
+$$;
+
+grant execute on function my_studio(), coached_studios(), my_studios(), coach_names() to signed_in;
 
 -- Everybody in a studio can read its timetable, but only its owner can change it.
 do $$

@@ -1590,6 +1590,10 @@ export interface Procedures {
     args: object
     result: string[]
   }
+  coach_names: {
+    args: object
+    result: { email: string | null; name: string | null }[]
+  }
   coach_of: {
     args: { p_trainee: string | null }
     result: string | null

@@ -1,7 +1,8 @@
 /** The signed-in coach's studio: its row, its coaches, and what waits for its owner. Or the studio where they teach. */
-import { localPart } from '../../../domain/address.ts'
+
 import { sb } from '../../backend.ts'
 import { mapAnswer, reading } from '../../rows/reading.ts'
+import { coachNameOf } from '../../shared/coach-names.ts'
 import { selectField } from '../../ui/field.ts'
 import { panel } from '../state.ts'
 
@@ -49,7 +50,7 @@ export function coachText(email: string): string {
   const coaches = studioCoaches.of(studio)
   const hasLeft =
     coaches && email !== panel.coachEmail && !coaches.some(({ coach_email }) => coach_email === email)
-  return `${hasLeft ? 'לשעבר: ' : ''}${localPart(email)}`
+  return `${hasLeft ? 'לשעבר: ' : ''}${coachNameOf(email)}`
 }
 
 /** Returns who usually teaches this type of class. If that coach has left the studio, or there is none, it's the owner. */
@@ -69,7 +70,7 @@ export const coachField = (field: CoachField, nobody?: string): unknown =>
       choices: [
         ...(nobody ? [[null, nobody] as const] : []),
         [panel.coachEmail, `${panel.coachName || panel.coachEmail} (אני)`],
-        ...coaches.map(({ coach_email }) => [coach_email, localPart(coach_email)] as const),
+        ...coaches.map(({ coach_email }) => [coach_email, coachNameOf(coach_email)] as const),
       ],
       unknown: coachText(field.value ?? ''),
       ...field,

@@ -1,12 +1,13 @@
 /** The sheet for contacting a trainee who is missing from a class: phone, WhatsApp and attendance. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { onFirstUse } from '../../../../domain/on-first-use.ts'
 import { chatLink } from '../../../../domain/phone.ts'
 import { type AttendanceState, attendanceState } from '../../../../domain/studio/attendance.ts'
 import { studioDay } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
+import { coachNameOf } from '../../../shared/coach-names.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
 import { openSheet } from '../../../ui/sheet.ts'
@@ -49,7 +50,7 @@ export function openStudioContact(contact: Contact): void {
 function subscription(email: string): TemplateResult {
   const { plan_type, coaching_end, coach_email } = personOf(email)
   return html`${plan_type || '—'}${coaching_end ? ` · עד ${date(coaching_end)}` : nothing}
-    ${isMine(email) ? nothing : html`<br>מתאמן של ${coach_email ? localPart(coach_email) : 'מאמן אחר'}`}`
+    ${isMine(email) ? nothing : html`<br>מתאמן של ${coach_email ? coachNameOf(coach_email) : 'מאמן אחר'}`}`
 }
 
 /** Formats a moment as "יום שלישי 18:00". */

@@ -1,12 +1,13 @@
 /** The window of one class: its trainees, and closed sections for coach, capacity and waiting list. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { studioWhen } from '../../../../domain/studio/week.ts'
 import { sb } from '../../../backend.ts'
 import { succeeded } from '../../../rows/answers.ts'
 import { editing } from '../../../rows/editing.ts'
+import { coachNameOf } from '../../../shared/coach-names.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
@@ -175,9 +176,9 @@ const waitingList = ({ waiting }: StudioClass): unknown =>
  */
 function teacher(of: Opened, one: StudioClass, { id, coach_email, status }: StudioClass['requests'][number]) {
   const isAsking = status === 'pending'
-  const name = localPart(coach_email)
+  const name = coachNameOf(coach_email)
   const seen = one.coach_email
-    ? `המתאמנים רואים את ${localPart(one.coach_email)}, מאמן השיעור`
+    ? `המתאמנים רואים את ${coachNameOf(one.coach_email)}, מאמן השיעור`
     : `המתאמנים ${isAsking ? 'יראו' : 'רואים'} את שמו`
   return html`
     <div class="class-teacher">

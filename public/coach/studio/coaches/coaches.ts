@@ -1,13 +1,14 @@
 /** The tab for the studio's coaches: creates and removes their accounts, and counts the hours that each teaches. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
 import { emptySaved } from '../../../../domain/draft.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { isTooShort } from '../../../../domain/password.ts'
 import { hoursTaught, monthSpan } from '../../../../domain/studio/teaching.ts'
 import { sb } from '../../../backend.ts'
-import { mapAnswer, reading, together } from '../../../rows/reading.ts'
+import { mapAnswer, reading } from '../../../rows/reading.ts'
 import { studioCoachCall } from '../../../session/session.ts'
+import { coachNameOf, loadCoachNames } from '../../../shared/coach-names.ts'
 import { ask, askText } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
 import { bindInput, textField } from '../../../ui/field.ts'
@@ -19,28 +20,23 @@ import { requireEdit } from '../../edit-rights.ts'
 import { panel } from '../../state.ts'
 import { studio, studioCoaches } from '../studio.ts'
 
-/** The coaches' names, and the hours of their classes this month, including future ones. */
+/** The hours of the coaches' classes this month, including future ones. */
 const work = reading(async (of: typeof studio) => {
   const emails = studioCoaches.of(of)?.map(({ coach_email }) => coach_email) ?? []
   const { from, to } = monthSpan()
-  const read = await together({
-    rows: sb.from('coaches').select('email,name').in('email', emails),
-    classes: sb
-      .from('studio_slots')
-      .select('coach_email,slot_start,slot_end')
-      .eq('owner_email', panel.coachEmail)
-      .gte('slot_start', from)
-      .lt('slot_start', to)
-      .neq('status', 'cancelled')
-      .in('coach_email', emails),
-  })
-  return mapAnswer(read, ({ rows, classes }) => ({
-    names: new Map(rows.map(({ email, name }) => [email, name])),
-    hours: hoursTaught(classes),
-  }))
+  const classes = sb
+    .from('studio_slots')
+    .select('coach_email,slot_start,slot_end')
+    .eq('owner_email', panel.coachEmail)
+    .gte('slot_start', from)
+    .lt('slot_start', to)
+    .neq('status', 'cancelled')
+    .in('coach_email', emails)
+  return mapAnswer(await classes, hoursTaught)
 })
 
 export async function loadCoachesTab(): Promise<void> {
+  void loadCoachNames() // there may be a new one
   await studioCoaches.load(studio)
   if (studioCoaches.of(studio)?.length) await work.load(studio)
 }
@@ -70,8 +66,8 @@ export const coachesView = (): unknown =>
 function row(email: string): TemplateResult {
   const read = work.of(studio)
   return listRow({
-    title: html`<bdi>${read?.names.get(email)?.trim() || localPart(email)}</bdi>`,
-    note: html`<bdi dir="ltr">${email}</bdi><br>🕐 ${read ? counted(read.hours.get(email) ?? 0, 'שעה אחת שובצה', 'שעות שובצו') : '— שעות שובצו'} החודש`,
+    title: html`<bdi>${coachNameOf(email)}</bdi>`,
+    note: html`<bdi dir="ltr">${email}</bdi><br>🕐 ${read ? counted(read.get(email) ?? 0, 'שעה אחת שובצה', 'שעות שובצו') : '— שעות שובצו'} החודש`,
     actions: html`
       <button class="button" @click=${press(() => setStudioCoachPassword(email))}>🔑 סיסמה</button>
       <button class="button bare" @click=${press(() => removeStudioCoach(email))}>הסר</button>`,

@@ -1,7 +1,7 @@
 /** The schedule for a studio's coaches: the next seven days' classes with their trainees. Coaches can ask to teach. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer, Picked, Tables } from '../../../../backend/client/client.ts'
-import { localPart } from '../../../../domain/address.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
@@ -10,6 +10,7 @@ import { sb } from '../../../backend.ts'
 import { isThereAlready, succeeded } from '../../../rows/answers.ts'
 import { once } from '../../../rows/once.ts'
 import { type Incomplete, parts, reading } from '../../../rows/reading.ts'
+import { coachNameOf } from '../../../shared/coach-names.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { longDate } from '../../../ui/dates.ts'
@@ -157,7 +158,7 @@ function one(read: Read, slot: Slot): TemplateResult {
         time: studioTime(slot.slot_start),
         ...nameAndColor(read.types, slot),
         note: html`
-          ${asked ? STATES[asked.status] : nothing}${people ? counted(people.length, 'משובץ אחד', 'משובצים') : '— משובצים'}${coach ? html` · 👤 <bdi>${localPart(coach)}</bdi>` : nothing}`,
+          ${asked ? STATES[asked.status] : nothing}${people ? counted(people.length, 'משובץ אחד', 'משובצים') : '— משובצים'}${coach ? html` · 👤 <bdi>${coachNameOf(coach)}</bdi>` : nothing}`,
         end: asked
           ? html`<button class="button bare" @click=${press(() => coachUnbookSlot(asked))}>בטל שיבוץ</button>`
           : isOver

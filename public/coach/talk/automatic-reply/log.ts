@@ -7,7 +7,7 @@ import { reading } from '../../../rows/reading.ts'
 import { dayMonth, time } from '../../../ui/dates.ts'
 import { empty } from '../../../ui/loading.ts'
 import { openSheet } from '../../../ui/sheet.ts'
-import { panel } from '../../state.ts'
+import { panel, traineeOf } from '../../state.ts'
 import './automatic-reply.css'
 
 type Reply = Tables['autopilot_logs']['row']
@@ -46,7 +46,7 @@ const replyView = ({
 }: Reply) => html`
   <li>
     <header class="row">
-      <b class="clip">👤 <bdi>${localPart(client_email)}</bdi></b>
+      <b class="clip">👤 <bdi>${traineeOf(client_email)?.name?.trim() || localPart(client_email)}</bdi></b>
       ${escalated ? html`<span class="chip bad">🚨 הוסלם</span>` : nothing}
       <small class="quiet num">${dayMonth(created_at)}, ${time(created_at)}</small>
     </header>

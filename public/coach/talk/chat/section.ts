@@ -1,11 +1,12 @@
 /** The private chat on a trainee's card. Deputies use the senior coach's chat, but write under their own name. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart, nameOf } from '../../../../domain/address.ts'
+import { nameOf } from '../../../../domain/address.ts'
 import { bubble } from '../../../shared/chat/bubble.ts'
 import { composer } from '../../../shared/chat/composer.ts'
 import { messageList } from '../../../shared/chat/list.ts'
 import type { Message } from '../../../shared/chat/message.ts'
 import { hasUnsent, messages, type Thread } from '../../../shared/chat/thread.ts'
+import { coachNameOf } from '../../../shared/coach-names.ts'
 import { textOf } from '../../../shared/meetings/notice.ts'
 import { ask } from '../../../ui/ask.ts'
 import { press } from '../../../ui/button.ts'
@@ -16,6 +17,7 @@ import { refreshSections, type Section } from '../../../ui/sections.ts'
 import { toast } from '../../../ui/toast.ts'
 import type { Card } from '../../card.ts'
 import { mayEdit, requireEdit } from '../../edit-rights.ts'
+import { traineeOf } from '../../state.ts'
 import { markChatSeen, unreadAmong, unreadOf } from '../../unread.ts'
 import { clearThread, openThread, threadWith } from './thread.ts'
 import './chat.css'
@@ -99,7 +101,9 @@ function showWholeComposer({ target }: FocusEvent): void {
 
 function line(row: Message, { me }: Thread): TemplateResult {
   const isOwn = row.sender_email === me
-  const writer = isOwn ? nothing : html` · <bdi>${localPart(row.sender_email)}</bdi>`
+  const writer = isOwn
+    ? nothing
+    : html` · <bdi>${traineeOf(row.sender_email)?.name?.trim() || coachNameOf(row.sender_email)}</bdi>`
   return bubble(row, {
     isOwn,
     below: html`${dayMonth(row.created_at)} · ${time(row.created_at)}${writer}`,

@@ -1,12 +1,13 @@
 /** The trainee's punch card and the studio's classes: the trainee's own bookings first, then one day at a time. */
+
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../../domain/address.ts'
 import { isFrozen } from '../../../../domain/calendar.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { hasBegun } from '../../../../domain/studio/attendance.ts'
 import { freeCancelDeadline } from '../../../../domain/studio/cancelling.ts'
 import { nameAndColor } from '../../../../domain/studio/look.ts'
 import { daysAhead, studioDay, studioTime } from '../../../../domain/studio/week.ts'
+import { coachNameOf } from '../../../shared/coach-names.ts'
 import { press } from '../../../ui/button.ts'
 import { dayStrip, slot as row } from '../../../ui/calendar.ts'
 import { date, dayMonth, weekdayLetter } from '../../../ui/dates.ts'
@@ -199,7 +200,7 @@ const coachOf = ({ teachers }: Classes, { id, coach_email }: Slot): string | nul
 
 function coach(read: Classes, slot: Slot): unknown {
   const email = coachOf(read, slot)
-  return email ? html`👤 <bdi>${localPart(email)}</bdi>` : 'מאמן טרם נקבע'
+  return email ? html`👤 <bdi>${coachNameOf(email)}</bdi>` : 'מאמן טרם נקבע'
 }
 
 /** For example ה׳ 24.12. */
