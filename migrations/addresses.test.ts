@@ -333,6 +333,8 @@ describe('a deleted account', () => {
       await db.sql`insert into receipts (client_email, coach_email, receipt_number, amount, receipt_date)
         values (${email}, ${coach}, ${email}, 5, '2026-01-01')`
       await db.sql`insert into push_tokens (user_email) values (${email})`
+      await db.sql`insert into group_messages (coach_email, sender_email) values (${coach}, ${email})`
+      await db.sql`insert into feed_posts (coach_email, author_email) values (${coach}, ${email})`
     }
     const counts = {
       training_plans: 1,
@@ -340,6 +342,8 @@ describe('a deleted account', () => {
       client_debt_transactions: 1,
       receipts: 1,
       push_tokens: 1,
+      group_messages: 1,
+      feed_posts: 1,
       clients: 1,
     }
     const kept = [trainee, otherTrainee].map((email) => ({
@@ -350,7 +354,9 @@ describe('a deleted account', () => {
     await db.sql`insert into private.presses ${db.sql(kept)}`
     expect(await remove(trainee)).toEqual({ ...counts, client_deputies: 1 })
     expect(await db.sql`select answer from private.presses`).toEqual([{ answer: [{ email: otherTrainee }] }])
-    expect(await remove(trainee)).toEqual({ clients: 0, coach_notifications: 1 }) // the coach was told
+    expect(await remove(trainee)).toEqual({ clients: 0 })
+    const told = await db.sql`select client_email, data ->> 'kind' as kind from coach_notifications`
+    expect(told).toEqual([{ client_email: '', kind: 'account_deleted' }])
     expect(await remove(otherTrainee)).toEqual(counts)
   })
 

@@ -3,7 +3,7 @@
 /* Deletes a trainee's rows in all tables, their files and their sign-in account. Returns how many rows there were in each
    table. All in one transaction: a trainee who could still sign in, but has no rows, couldn't delete the rest. The server
    calls this after it has checked who may do it, and deletes the files from its disk within the hour. `p_by`: who deletes.
-   If it isn't the trainee's coach, the coach is told, with what was open. */
+   If it isn't the trainee's coach, the coach is told, with what was open. The notification only has the trainee's name. */
 create or replace function delete_client_data(p_email text, p_by text default null) returns jsonb
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
@@ -28,7 +28,7 @@ begin
     referee_name = case referee_email when p_email then 'חשבון שנמחק' else referee_name end
   where p_email in (referrer_email, referee_email) and status = 'pending'
     and exists (select from clients where email in (referrer_email, referee_email) and email <> p_email);
-  select c.coach_email, c.email, private.shown_name(c.name, c.email), jsonb_build_object(
+  select c.coach_email, '', private.shown_name(c.name, c.email), jsonb_build_object(
       'kind', 'account_deleted', 'by', case p_by when p_email then 'trainee' else 'owner' end,
       'open', coalesce(greatest(balance, 0) + open_months, 0))
   into told.coach_email, told.client_email, told.client_name, told.data
@@ -66,3 +66,10 @@ begin
   return counts || jsonb_build_object('clients', deleted);
 end $$;
 grant execute on function delete_client_data(text, text) to server;
+
+do $$
+begin
+  if private.first_time('deleted people leave no address in the bell') then
+    update coach_notifications set client_email = '' where data ->> 'kind' = 'account_deleted';
+  end if;
+end $$;

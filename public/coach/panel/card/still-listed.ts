@@ -4,7 +4,7 @@
  * reloaded data is empty.
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { nameOf } from '../../../../domain/address.ts'
+import { nameOf, shownName } from '../../../../domain/address.ts'
 import { sb } from '../../../backend.ts'
 import { dataOf, deletionLines, type Notice } from '../../../shared/bell/notice.ts'
 import { press } from '../../../ui/button.ts'
@@ -38,10 +38,17 @@ export async function isStillListed(card: Card): Promise<boolean> {
   return false
 }
 
-/** Returns the notice about the deletion of the trainee's account. Undefined if the trainee has left in another way. */
-async function deletionOf({ email }: Card): Promise<Left['deletion']> {
-  const about = sb.from('coach_notifications').select('data').eq('client_email', email)
-  const { data } = await about.eq('coach_email', panel.coachEmail).order('created_at', 'desc').limit(1)
+/**
+ * Returns the notice about the deletion of the trainee's account. Undefined if the trainee has left in another way. It has
+ * only the name, so it must be newer than the row that the card shows.
+ */
+async function deletionOf({ trainee }: Card): Promise<Left['deletion']> {
+  const about = sb.from('coach_notifications').select('data').eq('client_name', shownName(trainee))
+  const { data } = await about
+    .eq('coach_email', panel.coachEmail)
+    .gt('created_at', trainee.updated_at)
+    .order('created_at', 'desc')
+    .limit(10)
   return data?.find((notice) => dataOf(notice).kind === 'account_deleted')
 }
 
