@@ -9,7 +9,10 @@ import { type NumberField, numberField, type TextArea, type TextField, textArea,
 interface Opening {
   /** Closes the question when it resolves, because there is nothing left to ask. */
   until?: Promise<unknown>
-  /** The question opens by itself. No key may answer it, even if the user happened to press a button just before. */
+  /**
+   * The question opens by itself. No key may answer it, even if the user happened to press a button just before, and no touch
+   * within its first second.
+   */
   unexpected?: boolean
 }
 
@@ -40,20 +43,20 @@ export const ask = async (
   )) ?? false
 
 /**
- * Lets the user choose one of several answers, the last in the accent colour, and those that lose something in red. Null if the
- * user closes the dialog.
+ * Lets the user choose one of several answers, the last in the accent colour, and those that lose something in red. If the last
+ * is `plain`, no answer stands out, and no key gives one. Null if the user closes the dialog.
  */
 export const choose = <Value>(
   text: string,
-  answers: readonly (readonly [value: Value, text: string, look?: 'danger'])[],
+  answers: readonly (readonly [value: Value, text: string, look?: 'danger' | 'plain'])[],
   opening: Opening = {},
 ): Promise<Value | null> =>
   question<Value>(
     text,
     (answer, takesFocus) =>
-      answers.map(([value, words, look = ''], i) => {
-        const isLast = i === answers.length - 1
-        return html`<button class=${`button ${isLast ? 'main' : look}`} ?autofocus=${takesFocus && isLast} @click=${() => answer(value)}>${words}</button>`
+      answers.map(([value, words, look], i) => {
+        const isLast = i === answers.length - 1 && look !== 'plain'
+        return html`<button class=${`button ${isLast ? 'main' : look === 'danger' ? look : ''}`} ?autofocus=${takesFocus && isLast} @click=${() => answer(value)}>${words}</button>`
       }),
     opening,
   )
@@ -187,7 +190,7 @@ async function question<Value>(
   }
   let given: Value | null = null
   const dialog = openDialog(
-    { label: text, kind: 'ask' },
+    { label: text, kind: 'ask', unexpected: !followsPress },
     html`
     ${words(text)}
     <div class="buttons" @keydown=${ignoreHeldKey}>${buttons((value) => {

@@ -21,6 +21,8 @@ interface DialogOptions {
   kind: string
   /** Called before Escape, Back, ✕ or a press outside closes the dialog. False keeps it open. */
   mayClose?(): boolean | Promise<boolean>
+  /** The dialog opens by itself, perhaps right under a finger. */
+  unexpected?: boolean
 }
 
 let usesKeyboard = false
@@ -29,6 +31,8 @@ globalThis.addEventListener?.('pointerdown', () => (usesKeyboard = false), true)
 
 /** How long a new dialog ignores presses, in ms: they were meant for what was there before. */
 const MOMENT = 350
+/** The same for a dialog that opens by itself: nobody expects it, so nobody stops in time. */
+const SECOND = 1000
 
 /** Stops the second click of a double click that has closed a dialog: it would hit the page below. */
 function stopSecondClick(): void {
@@ -45,7 +49,7 @@ function stopSecondClick(): void {
  * Opens a dialog that Escape, Back or a press outside closes. The focus then returns to where it was. If `view` is a
  * function, it renders again with the page, at each `changed()`.
  */
-export function openDialog({ label, kind, mayClose }: DialogOptions, view: unknown): Dialog {
+export function openDialog({ label, kind, mayClose, unexpected }: DialogOptions, view: unknown): Dialog {
   const element = document.createElement('dialog')
   element.className = kind
   element.ariaLabel = label
@@ -92,7 +96,7 @@ export function openDialog({ label, kind, mayClose }: DialogOptions, view: unkno
   drawn()
   const rest = typeof view === 'function' ? drawnWithPage(drawn) : () => {}
   element.style.pointerEvents = 'none'
-  setTimeout(() => element.style.removeProperty('pointer-events'), MOMENT)
+  setTimeout(() => element.style.removeProperty('pointer-events'), unexpected ? SECOND : MOMENT)
   document.body.append(element)
   element.showModal()
   // The title has `autofocus` too, and comes first: a field with `autofocus` takes precedence.
