@@ -118,5 +118,5 @@ test('a trainee deletes the account, and the coach reads so on the open card and
   await expect(panel.locator('#deleted')).toContainText('המתאמן מחק את החשבון שלו')
   await expect(panel.locator('#deleted')).toContainText('נשאר פתוח: 480 ₪')
   await panel.getByRole('button', { name: /^התראות/ }).click()
-  await expect(panel.locator('.bell-notice').first()).toContainText('נשאר פתוח: 480 ₪')
+  await expect(panel.locator('.bell-notice', { hasText: 'נשאר פתוח: 480 ₪' })).toBeVisible()
 })

@@ -72,11 +72,11 @@ test('a new studio coach signs in, asks to teach a class, is approved, shows in 
   await owner.getByRole('dialog').getByRole('button', { name: '✓ אשר' }).click()
   await notice(owner, 'המאמן אושר ✓')
   await owner.keyboard.press('Escape')
-  await expect(yoga).toContainText('👤 new-coach')
+  await expect(yoga).toContainText('👤 נוגה פלד')
 
   const app = await pageOf('branded')
   await app.goto('/dashboard/?go=studio')
-  await expect(app.locator('#studio-section')).toContainText('👤 new-coach')
+  await expect(app.locator('#studio-section')).toContainText('👤 נוגה פלד')
 
   // She withdraws. The owner is told, and a press leads to the class.
   await schedule.getByRole('button', { name: 'בטל שיבוץ' }).click()

@@ -423,15 +423,15 @@ test('both forms for classes start with the usual coach of the chosen type', asy
   const form = page.getByRole('dialog')
   const [type, coach] = [form.getByLabel('סוג שיעור'), form.getByLabel('מאמן')]
   const chosen = coach.locator('option:checked')
-  await expect(chosen).toHaveText('amit')
+  await expect(chosen).toHaveText('עמית ברק')
   await type.selectOption('פונקציונלי')
   await expect(chosen).toHaveText(/\(אני\)/)
   await type.selectOption('פילאטיס מכשירים')
-  await expect(chosen).toHaveText('amit')
+  await expect(chosen).toHaveText('עמית ברק')
   await form.getByRole('button', { name: 'סגור' }).click()
 
   await page.getByRole('button', { name: '🔁 תבנית שבועית' }).first().click()
-  await coach.selectOption('roni')
+  await coach.selectOption('רוני לביא')
   await type.selectOption('פונקציונלי')
   await expect(chosen).toHaveText('מאמן לפי סוג השיעור')
 })
