@@ -15,6 +15,29 @@ create index if not exists idx_best_sets on best_sets (exercise_name, orm desc, 
 
 create policy bs_own_sel on best_sets for select to signed_in using (client_email = (select caller_email()));
 
+-- Whose people have logged an exercise: those of one coach ('' if they have none), or null for several. The board `all` has
+-- the exercises of the platform's libraries, and these. Otherwise one coach could fill it with invented ones.
+create table if not exists private.logged_exercises (
+  name        text primary key,
+  coach_email text
+);
+create index if not exists idx_logged_by_several on private.logged_exercises (name) where coach_email is null;
+
+/* Notes the exercises of these trainees. */
+create or replace function private.note_exercises(p_trainees text[]) returns void
+language sql as $$
+  insert into private.logged_exercises as known (name, coach_email)
+  select exercise_name, case when min(coach) = max(coach) then min(coach) end
+  from best_sets
+  join (select email, coalesce(coach_email, '') as coach from clients) trainee on email = client_email
+  where client_email = any (p_trainees) and not exists (
+    select from private.logged_exercises k where k.name = exercise_name and (k.coach_email is null or k.coach_email = coach))
+  group by exercise_name order by exercise_name        -- the same order for all, or two at once could deadlock
+  on conflict (name) do update set coach_email = null where known.coach_email is distinct from excluded.coach_email
+$$;
+call private.fill_later('exercises know whose people log them', each => 'clients',
+  portion => 'select private.note_exercises($1)');
+
 /* Updates the best sets with the sets of these logs. Weights and repetitions are typed text, of which only a number at
    the start counts. No text may cause an error, or the workout couldn't be saved. The estimate is computed in the same
    steps as on the pages (`oneRepMax`). */
@@ -46,7 +69,9 @@ language sql as $$
     cross join lateral (
       select * from best_sets own where own.client_email = person.client_email
       order by log_date desc, exercise_name offset 1000) more) beyond
-  where (b.client_email, b.exercise_name) = (beyond.client_email, beyond.exercise_name)
+  where (b.client_email, b.exercise_name) = (beyond.client_email, beyond.exercise_name);
+
+  select private.note_exercises(array(select distinct client_email from workout_logs where id = any (p_logs)))
 $$;
 
 /* Keeps the best sets up to date. A new log can only improve them. After any other change, they are computed again from
@@ -132,18 +157,28 @@ language sql stable as $$
   where place <= 3
 $$;
 
-/* Returns the best three sets of all people under each name. Goes from name to name and reads only three rows of each,
-   because the table can have millions. */
-create or replace function private.best_of_all() returns setof best_sets
+/* Returns the trainees of coaches whom the platform's owner has removed. They aren't on the board `all`. */
+create or replace function private.left_behind() returns setof text
+language plpgsql stable as $$
+begin
+  return query select c.email from private.seniors s join clients c on c.coach_email = s.email
+    where not private.is_coach(s.email);
+end $$;
+
+/* Returns the best three sets of all people in each exercise of the board `all`. Goes from name to name and reads only a few
+   rows of each, because the table can have millions. */
+drop function if exists private.best_of_all();
+create or replace function private.best_of_all(p_names text[]) returns setof best_sets
 language sql stable as $$
-  with recursive names as (
-    (select exercise_name from best_sets order by exercise_name limit 1)
-    union all
-    select (select b.exercise_name from best_sets b where b.exercise_name > names.exercise_name order by 1 limit 1)
-    from names where exercise_name is not null
-  )
-  select best.* from names cross join lateral (
-    select * from best_sets b where b.exercise_name = names.exercise_name
+  select best.* from (
+    select name from exercises
+    union select name from custom_exercises
+    union select unnest(p_names[:1000])
+    union select name from private.logged_exercises
+          where coach_email is null and private.is_filled('exercises know whose people log them')) names
+  cross join lateral (
+    select * from best_sets b
+    where b.exercise_name = names.name and client_email not in (select private.left_behind())
     order by orm desc, kilos desc, log_date desc, client_email limit 3) best
 $$;
 
@@ -151,8 +186,10 @@ $$;
    exercise. `holder` numbers the people, so that pages can tell them apart. The boards are
      trainees  the caller's trainees, and those whom senior coaches show to the caller
      team      the caller's own team
-     all       everybody. Only the platform's owner and people who train here can see it */
-create or replace function record_holders(p_board text)
+     all       everybody whose coach wasn't removed. Only the platform's owner and people who train here can see it. `p_names`
+               are other names for the libraries' exercises, which the pages know */
+drop function if exists record_holders(text);
+create or replace function record_holders(p_board text, p_names text[] default '{}')
 returns table (exercise text, holder int, is_me boolean, name text, coach text, weight text, reps text,
                orm double precision, log_date date)
 language plpgsql stable security definer
@@ -172,7 +209,7 @@ begin
     from (
       select b.*, private.shown_name(c.name, c.email) as shown,
              case when of_all and private.is_coached(c) then private.shown_name(coach.name, c.coach_email) end as shown_coach
-      from (select * from private.best_of_all() where of_all union all select * from private.best_among(people)) b
+      from (select * from private.best_of_all(p_names) where of_all union all select * from private.best_among(people)) b
       join clients c on c.email = b.client_email
       left join clients coach on coach.email = c.coach_email
       offset 0 -- computes the names first, so that whole rows of people aren't sorted
@@ -192,10 +229,11 @@ declare
   team text[];
 begin
   if p_board = 'all' and cardinality(p_exercises) = 1 then
-    return (select 1 + count(*) from best_sets where exercise_name = p_exercises[1] and orm > mine);
+    return (select 1 + count(*) from best_sets
+            where exercise_name = p_exercises[1] and orm > mine and client_email not in (select private.left_behind()));
   elsif p_board = 'all' then
     return (select 1 + count(distinct hashtextextended(client_email, 0)) from best_sets
-            where exercise_name = any (p_exercises) and orm > mine);
+            where exercise_name = any (p_exercises) and orm > mine and client_email not in (select private.left_behind()));
   end if;
   team := array(select private.my_team());
   return (select 1 + count(distinct client_email) from best_sets
@@ -217,4 +255,4 @@ begin
     order by client_email <> me, s.steps desc, client_email limit 4;
 end $$;
 
-grant execute on function record_holders(text), record_rank(text[], text), team_steps(date) to signed_in;
+grant execute on function record_holders(text, text[]), record_rank(text[], text), team_steps(date) to signed_in;

@@ -228,6 +228,28 @@ test('a trainee is one holder under all exercise names, and only better people c
   expect([await rank(trainee, names, 'team'), await rank(trainee, names, 'all')]).toEqual([1, 3])
 })
 
+test('invented exercises of one coach’s people aren’t on the board of all, nor are people whose coach was removed', async () => {
+  await teams()
+  await db.sql`insert into exercises (name) values ('לחיצת רגליים')`
+  const board = async () => {
+    const rows = await db.as(selfServe, (sql) => sql`select exercise, name from record_holders('all')`)
+    return rows.map(({ exercise, name }) => `${exercise}: ${name}`)
+  }
+  const rank = async () =>
+    (await db.as(selfServe, (sql) => sql`select record_rank('{לחיצת רגליים}', 'all') as rank`))[0]!.rank
+  await log(selfServe, '2026-03-09', { 'לחיצת רגליים': sets(['100', '5']) })
+  await log(otherTrainee, '2026-03-09', { 'לחיצת רגליים': sets(['200', '5']), מומצא: sets(['200', '5']) })
+  expect(await board()).toEqual(expect.arrayContaining(['לחיצת רגליים: איתי פרץ', 'לחיצת רגליים: אלון']))
+  expect(await board()).not.toContain('מומצא: איתי פרץ')
+  await log(trainee, '2026-03-10', { מומצא: sets(['20', '5']) })
+  expect([await board(), await rank()]).toEqual([expect.arrayContaining(['מומצא: איתי פרץ']), 2])
+
+  await db.sql`delete from coaches where email = ${otherCoach}`
+  expect((await board()).filter((line) => line.includes('איתי'))).toEqual([])
+  expect([await board(), await rank()]).toEqual([expect.arrayContaining(['לחיצת רגליים: אלון']), 1])
+  await db.sql`insert into coaches (email, role) values (${otherCoach}, 'senior')`
+})
+
 test('team_steps returns the steps of the caller and of their team', async () => {
   await teams()
   const steps = (who: string) =>

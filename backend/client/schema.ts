@@ -1926,7 +1926,7 @@ export interface Procedures {
     }[]
   }
   record_holders: {
-    args: { p_board: string | null }
+    args: { p_board: string | null; p_names?: string[] | null }
     result: {
       exercise: string | null
       holder: number | null

@@ -4,7 +4,7 @@
  * tables.
  */
 import { highest } from '../highest.ts'
-import { onFirstUseFor } from '../on-first-use.ts'
+import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
 import { isSameExercise, mainWords } from './exercise-words.ts'
 
 /** Exercise names with their aliases, by muscle group. Keep the order: of equally similar names, the first wins. */
@@ -154,6 +154,13 @@ export function recordExerciseName(name: string, table: ExerciseTable): string {
 /** Returns the library's name for an exercise if the trainees' table has its main words: "לחיצת חזה עם מוט", "squat". */
 export const libraryName = (name: string): string | undefined =>
   namesOf(TRAINEE_EXERCISES).byWords.get(mainWords(name).join(' '))
+
+/** All names in both tables. */
+export const knownExerciseNames = onFirstUse(() =>
+  [COACH_EXERCISES, TRAINEE_EXERCISES]
+    .flatMap((table) => Object.values(table).flatMap((group) => Object.entries(group)))
+    .flatMap(([name, others]) => [name, ...others.split(', ')]),
+)
 
 /** Returns `recordExerciseName` for one table, for functions that take a name rule. */
 export const namesBy =

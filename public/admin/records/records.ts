@@ -1,6 +1,7 @@
 /** The records of the whole platform, and who walked most today. */
 import type { Answer } from '../../../backend/client/client.ts'
 import { localPart } from '../../../domain/address.ts'
+import { knownExerciseNames } from '../../../domain/training/exercise-identity.ts'
 import { type HeldSet, libraryBoard, platformExerciseName } from '../../../domain/training/record-boards.ts'
 import { sb } from '../../backend.ts'
 import { together } from '../../rows/reading.ts'
@@ -20,7 +21,7 @@ async function readBoards(day: string): Promise<Answer<Boards>> {
   const me = settings.adminEmail
   const walked = () => sb.from('steps_logs').select('client_email,steps').eq('log_date', day)
   const { data, error } = await together({
-    holders: sb.rpc('record_holders', { p_board: 'all' }),
+    holders: sb.rpc('record_holders', { p_board: 'all', p_names: knownExerciseNames() }),
     library: sb.from('exercises').select('name,muscle_group,compound').order('name'),
     first: walked().order('steps', 'desc').limit(RANKS),
     own: walked().eq('client_email', me),

@@ -5,7 +5,11 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import type { Answer } from '../../../../backend/client/client.ts'
-import { namesBy, TRAINEE_EXERCISES } from '../../../../domain/training/exercise-identity.ts'
+import {
+  knownExerciseNames,
+  namesBy,
+  TRAINEE_EXERCISES,
+} from '../../../../domain/training/exercise-identity.ts'
 import {
   type BestSet,
   type BoardGroups,
@@ -69,7 +73,11 @@ const steps = reading(async ({ day }: Opening) =>
   ),
 )
 
-const holdersOf = (p_board: Scope) => sb.rpc('record_holders', { p_board }) as PromiseLike<Answer<HeldSet[]>>
+const holdersOf = (p_board: Scope) =>
+  sb.rpc('record_holders', {
+    p_board,
+    ...(p_board === 'all' && { p_names: knownExerciseNames() }),
+  }) as PromiseLike<Answer<HeldSet[]>>
 
 /** Loaded when the trainee first opens the records of the whole platform. */
 const everybody = reading((_: Opening) => holdersOf('all'))
