@@ -141,11 +141,12 @@ export function surfaceOf(field: Field, low: Vec, high: Vec, cell: number): Surf
           const gy = x1 * (z1 * (ay - a) + z * (ayz - az)) + x * (z1 * (axy - ax) + z * (axyz - axz))
           const gz = x1 * (y1 * (az - a) + y * (ayz - ay)) + x * (y1 * (axz - ax) + y * (axyz - axy))
           const g = Math.sqrt(gx * gx + gy * gy + gz * gz) || 1
-          // One step to where the distance is 0 keeps the surface from shimmering while the figure moves.
+          // One step to where the distance is 0 keeps the surface from shimmering while the figure moves. Where the
+          // field is almost even, that would be far outside the cell.
           const d =
             x1 * (y1 * (z1 * a + z * az) + y * (z1 * ay + z * ayz)) +
             x * (y1 * (z1 * ax + z * axz) + y * (z1 * axy + z * axyz))
-          const step = d / (g * g)
+          const step = Math.max(-0.5, Math.min(0.5, d / g)) / g
           const p = count * 3
           points[p] = low[0] + (i + x - gx * step) * cell
           points[p + 1] = low[1] + (j + y - gy * step) * cell

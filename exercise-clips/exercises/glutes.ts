@@ -1,5 +1,16 @@
-import { barbell, barPad, block, lever, loopBand, mat, oneDumbbell, plate, roller } from '../equipment.ts'
-import { type Exercise, vary } from '../figure/pose.ts'
+import {
+  ball,
+  barbell,
+  barPad,
+  block,
+  lever,
+  loopBand,
+  mat,
+  oneDumbbell,
+  plate,
+  roller,
+} from '../equipment.ts'
+import { type Equipment, type Exercise, vary } from '../figure/pose.ts'
 import { onFloor } from './shared.ts'
 
 const hipThrust: Exercise = {
@@ -64,6 +75,17 @@ const clamshell: Exercise = {
   ],
 }
 
+/** A kettlebell that lies on the hips, with its handle towards the chest. */
+const bellOnHips: Equipment = (body) => [
+  ...ball({ at: { on: 'hips', at: [0.2, -0.02, 0] }, radius: 0.09, colour: 'dark' })(body),
+  ...lever({ on: 'hips', at: [0.22, 0.03, 0.06] }, { on: 'hips', at: [0.24, 0.12, 0.05] })(body),
+  ...lever(
+    { on: 'hips', at: [0.22, 0.03, 0.06], side: 'left' },
+    { on: 'hips', at: [0.24, 0.12, 0.05], side: 'left' },
+    { on: 'hips', at: [0.24, 0.12, 0.05] },
+  )(body),
+]
+
 export const glutes: Record<number, Exercise> = {
   16: hipThrust, // Barbell Hip Thrust
   30: gluteBridge, // Glute Bridge
@@ -94,5 +116,37 @@ export const glutes: Record<number, Exercise> = {
       { hands: { on: 'hips', at: [0.19, 0.08, 0.07] } },
     ],
   }), // Single-Leg Hip Thrust
+  77: vary(gluteBridge, {
+    view: 60,
+    equipment: [barbell({ plates: 0.2 }), barPad(), mat({ at: -0.2 })],
+    every: { palms: 'fist', fingers: undefined, elbows: 'back out' },
+    poses: [
+      { hands: { on: 'hips', at: [0.17, 0.05, 0.34] } },
+      { hands: { on: 'hips', at: [0.15, 0.01, 0.34] } },
+    ],
+  }), // Barbell Glute Bridge
+  78: vary(gluteBridge, {
+    every: {
+      hands: { on: 'hips', at: [0.44, 0.16, 0.04] },
+      palms: 'flat',
+      fingers: 'in',
+      elbows: 'out',
+      left: { feet: { raise: 112, bend: 110 }, ankles: 110 },
+    },
+  }), // Single-Leg Glute Bridge
+  79: vary(gluteBridge, {
+    view: 45,
+    equipment: [loopBand({ at: 0.97 }), mat({ at: -0.2 })],
+    every: { feet: [0.42, 0, 0.17] },
+    poses: [{ knees: [0.4, 1, 0.1] }, { knees: [0.4, 1, 0.4] }],
+  }), // Banded Glute Bridge
+  80: vary(hipThrust, {
+    view: 62,
+    equipment: [bellOnHips, block({ at: [-0.62, 0], size: [0.55, 0.41, 1], colour: 'pad' })],
+    poses: [
+      { hands: { on: 'hips', at: [0.24, 0.06, 0.09] }, thumbs: 'up' },
+      { hands: { on: 'hips', at: [0.24, 0.06, 0.09] }, thumbs: 'up' },
+    ],
+  }), // Kettlebell Hip Thrust
   83: clamshell, // Banded Clamshell
 }

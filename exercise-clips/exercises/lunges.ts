@@ -132,6 +132,8 @@ const curtsyLunge: Exercise = {
   ],
 }
 
+const onWaist: Limbs = { hands: { on: 'hips', at: [0.03, 0.12, 0.16] }, elbows: 'out' }
+
 export const lunges: Record<number, Exercise> = {
   19: bulgarianSquat, // Dumbbell Bulgarian Split Squat
   20: walkingLunge, // Dumbbell Walking Lunge
@@ -159,4 +161,5 @@ export const lunges: Record<number, Exercise> = {
   61: lateralLunge, // Dumbbell Lateral Lunge
   62: curtsyLunge, // Curtsy Lunge
   63: forwardLunge, // Barbell Lunge
+  65: vary(walkingLunge, { equipment: [], every: { left: onWaist, right: onWaist } }), // Bodyweight Walking Lunge
 }
