@@ -247,6 +247,29 @@ test('two tabs that renew the same period begin one, and both show its months', 
   expect(open!.months).toBe(2)
 })
 
+test('if the night renews a trainee while the form is open, the coach looks again before anything is saved', async ({
+  panel,
+  sql,
+}) => {
+  const today = currentDay()
+  const first = addDays(addMonths(today, -1), -1)
+  await begin(sql, first, 1, 500)
+  await sql`update clients set auto_renew = true, coaching_end = ${addDays(today, -1)} where email = ${adi}`
+  await openProfile(panel)
+  await typeStart(panel, today, 'חידוש · עוד 500 ₪ לגבייה')
+  await sql`select run_auto_renewals()`
+  await save(panel)
+  await notice(panel, 'המנוי התחדש בינתיים. בדוק מה אומר תאריך ההתחלה החדש, ולחץ שוב על שמור פרטים')
+  const stored = () => sql`select coaching_start::text as start, periods from clients where email = ${adi}`
+  const [renewed] = await stored()
+  expect(renewed!.start).toBe(addDays(today, -1))
+  // Its first period was entered late, so the page doesn't know which of the two begins today.
+  await meaning(panel).getByRole('radio', { name: 'תיקון התאריך · אין גבייה נוספת' }).click()
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓')
+  expect(await stored()).toEqual([{ ...renewed, start: today }])
+})
+
 test('typing the old start takes a renewal back', async ({ panel, app, sql }) => {
   const today = currentDay()
   const first = addDays(today, -19)

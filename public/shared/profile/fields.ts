@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { hasPeriod } from '../../../domain/coaching-period.ts'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
+import { keepUnderThumb } from '../../ui/under-thumb.ts'
 import type { ProfileForm } from './form.ts'
 import { changeEnd, changePeriod, renewFromToday, takeRunning } from './period.ts'
 import { periodOver } from './period-over.ts'
@@ -119,7 +120,7 @@ export const autoRenewField = (form: ProfileForm): TemplateResult =>
   })
 
 export const renewButton = (form: ProfileForm): TemplateResult => html`
-  <button type="button" class="button" @click=${() => renewFromToday(form)}>
+  <button type="button" class="button" @click=${keepUnderThumb(() => renewFromToday(form))}>
     🔄 חדש מהיום — מנוי חדש לפי הסוג (אחרי תשלום חידוש)
   </button>`
 

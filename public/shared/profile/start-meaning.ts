@@ -34,7 +34,7 @@ export function startMeaning(form: ProfileForm): unknown {
     return `${isRenewal ? 'חידוש' : 'תיקון התאריך'}${sum ? ` · ${sum}` : ''}`
   }
   return html`
-    <div class="start-meaning">
+    <div class="start-meaning" @click=${firstClicks}>
       ${choice({
         label: 'תאריך ההתחלה החדש הוא',
         chosen: meaningIn(form).by && typed.periods,
@@ -43,6 +43,14 @@ export function startMeaning(form: ProfileForm): unknown {
       })}
       ${retry ? partFailed(retry, ['הסכומים לגבייה']) : nothing}
     </div>`
+}
+
+/** Ignores the second click of a double click: the answers have only just moved under the finger. */
+const firstClicks = {
+  capture: true,
+  handleEvent(event: MouseEvent) {
+    if (event.detail > 1) event.stopPropagation()
+  },
 }
 
 /** Says how much more will be asked for. */
