@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { alarmIn, alarmingPart } from './alarm.ts'
+import { alarmIn, searchForAlarm } from './alarm.ts'
 import { CONCERNS, DANGERS, EVERYDAY } from './alarm-phrases.ts'
 import { Phrases } from './phrase-search.ts'
 
@@ -868,6 +868,9 @@ test.each([
   ['אני עובדת בבית חולים ולקחו אותי למיון', 'danger'],
   ['לא טוב לי ביום שני, ואני לא מצליח לנשום', 'danger'],
   ['לא, טוב לי', null],
+  ['בא לי למותת', 'danger'],
+  ['אני תחת לחץ, מדמם', 'danger'],
+  ['אני בלחץ מדמם', 'danger'],
   ['יש לי לחץ בחזה', 'danger'],
   ['כמה סטים של לחיצת חזה?', null],
   ['חיובי האשראי של החודש', 'concern'],
@@ -891,7 +894,7 @@ test.each([0, 94, 95, 96, 99, 100, 250])(
   'in a list, a cry for help from line %i on is found alone',
   (line) => {
     const list = Array.from({ length: 300 }, () => 'אורז')
-    expect(alarmingPart(list.toSpliced(line, 0, 'אני לא רוצה', 'לחיות').join('\n'))).toBe(
+    expect(searchForAlarm(list.toSpliced(line, 0, 'אני לא רוצה', 'לחיות').join('\n')).part).toBe(
       'אני לא רוצה\nלחיות',
     )
   },
@@ -908,7 +911,7 @@ test('the longest message is searched in milliseconds, whatever is in it', () =>
     .concat(words.join(' '))
   const timeOf = (text: string) => {
     const began = performance.now()
-    alarmingPart(text)
+    alarmIn(text)
     return performance.now() - began
   }
   // The shortest of several times: the machine may be busy. One such message once took 150 ms.

@@ -6,7 +6,7 @@ import { type Match, Phrases, wordsIn } from './phrase-search.ts'
  * danger    somebody's health or life may be at risk, or they are in distress
  * concern   only the coach can answer, and soon: money, and what doctors said
  */
-type Alarm = 'danger' | 'concern'
+export type Alarm = 'danger' | 'concern'
 
 const everyday = new Phrases(EVERYDAY)
 const concerns = new Phrases(CONCERNS)
@@ -18,16 +18,10 @@ const MOST = 40_000
 const endsOf = (text: string): string =>
   text.length > MOST ? `${text.slice(0, MOST / 2)}\n${text.slice(-MOST / 2)}` : text
 
-export function alarmIn(text: string): Alarm | null {
-  return searched(text).alarm
-}
+export const alarmIn = (text: string): Alarm | null => searchForAlarm(text).alarm
 
-/** Returns the lines of danger, or the whole text if there are none. They may be the last of many. */
-export function alarmingPart(text: string): string {
-  return searched(text).part
-}
-
-function searched(whole: string): { alarm: Alarm | null; part: string } {
+/** Also returns the lines of danger, or the whole text if there are none. They may be the last of many. */
+export function searchForAlarm(whole: string): { alarm: Alarm | null; part: string } {
   const text = endsOf(whole)
   // Everyday phrases end with their line: "לא טוב לי" stays an alarm if the next line begins with "מחר".
   const rest = everyday.cutFrom(wordsIn(text), { inLine: true })

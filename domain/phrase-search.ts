@@ -42,9 +42,12 @@ export function wordsIn(text: string): Words {
 
 /** A word of a phrase. */
 interface Wanted {
+  /** As `wordsIn` spells them. Those that may have any ending still have their "*". */
   forms: readonly string[]
   prefix: 'few' | 'any'
 }
+/** Stands for a number of two or more digits. */
+const NUMBER = '#'
 /** Stands for any word. */
 const ANY = null
 type Variant = readonly (Wanted | typeof ANY)[]
@@ -70,8 +73,15 @@ function variantsOf(phrase: string): Variant[] {
 function wordOf(word: string): Variant[] {
   if (word === '..') return gap(GAP)
   const [, dash, forms, optional] = /^(-?)(.+?)(\??)$/.exec(word)!
-  const wanted: Variant = [{ forms: forms!.split('/'), prefix: dash ? 'any' : 'few' }]
+  const wanted: Variant = [{ forms: forms!.split('/').flatMap(spellingsOf), prefix: dash ? 'any' : 'few' }]
   return optional ? [wanted, []] : [wanted]
+}
+
+function spellingsOf(form: string): string[] {
+  if (form === NUMBER) return [form]
+  const [spelled = ''] = wordsIn(form).words
+  if (form.endsWith('*')) return [`${spelled}*`]
+  return /..ה$/.test(spelled) ? [spelled, spelled.replace(/ה$/, 'א')] : [spelled] // "רוצא למות"
 }
 
 const PREFIXES = { few: /^(ו?(כש|ש)?)/, any: /^[ובהכלמש]{0,4}/ }
@@ -82,62 +92,87 @@ export interface Match {
   to: number
 }
 
-/** Words with the bits that they set. */
-type Bits = Map<string, bigint>
+/** 32 bits in each number. */
+type Bits = Uint32Array
+/** The places of the bits that a word sets. */
+type Places = Map<string, number[]>
+
+/** Fills the bits at these places. */
+function setBits(bits: Bits, places: readonly number[] = []): void {
+  for (const place of places) bits[place >>> 5]! |= 1 << (place & 31)
+}
+
+/** Returns the places of the bits that are set in both. */
+function* bitsIn(one: Bits, other: Bits): Generator<number> {
+  for (let i = 0; i < one.length; i++)
+    for (let rest = one[i]! & other[i]!; rest; rest &= rest - 1) yield 32 * i + 31 - Math.clz32(rest & -rest)
+}
 
 export class Phrases {
-  private firsts = 0n
-  /** The bits of the last words, by the length of their variants. */
-  private readonly lasts: bigint[] = []
-  /** Those that count anywhere, and those that count at the end of a clause. */
-  private anywhere = 0n
-  private atEnd = 0n
-  private any = 0n
-  private numbers = 0n
-  private readonly whole = { few: new Map() as Bits, any: new Map() as Bits }
-  private readonly beginnings = { few: new Map() as Bits, any: new Map() as Bits }
+  private readonly size: number
+  /** The bits of the variants' first words, and of those that match any word. */
+  private readonly firsts: Bits
+  private readonly any: Bits
+  /** The bits of the last words: those that count anywhere, and those that count at the end of a clause. */
+  private readonly anywhere: Bits
+  private readonly atEnd: Bits
+  /** The length of the variant that ends at a place. */
+  private readonly lengths = new Map<number, number>()
+  private readonly whole = { few: new Map() as Places, any: new Map() as Places }
+  private readonly beginnings = { few: new Map() as Places, any: new Map() as Places }
 
   constructor(phrases: string) {
-    let next = 1n
-    for (const phrase of phrases.trim().split(/\s*\n\s*/))
-      for (const variant of variantsOf(phrase.replace(END, ''))) {
-        this.firsts |= next
-        let last = next
-        for (const wanted of variant) {
-          last = next
-          this.add(wanted, last)
-          next <<= 1n
-        }
-        this.lasts[variant.length] = (this.lasts[variant.length] ?? 0n) | last
-        this.atEnd |= last
-        if (!END.test(phrase)) this.anywhere |= last
+    const variants = phrases
+      .trim()
+      .split(/\s*\n\s*/)
+      .flatMap((phrase) =>
+        variantsOf(phrase.replace(END, '')).map((words) => ({ words, endsClause: END.test(phrase) })),
+      )
+    this.size = Math.ceil(variants.reduce((sum, { words }) => sum + words.length, 0) / 32)
+    const none = () => new Uint32Array(this.size)
+    this.firsts = none()
+    this.any = none()
+    this.anywhere = none()
+    this.atEnd = none()
+    let next = 0
+    for (const { words, endsClause } of variants) {
+      setBits(this.firsts, [next])
+      for (const wanted of words) {
+        if (wanted === ANY) setBits(this.any, [next])
+        else this.add(wanted, next)
+        next++
       }
+      this.lengths.set(next - 1, words.length)
+      setBits(this.atEnd, [next - 1])
+      if (!endsClause) setBits(this.anywhere, [next - 1])
+    }
   }
 
-  private add(wanted: Variant[number], bit: bigint): void {
-    if (wanted === ANY) this.any |= bit
-    else if (wanted.forms[0] === '#') this.numbers |= bit
-    else
-      for (const form of wanted.forms) {
-        const [spelled = ''] = wordsIn(form).words
-        const bits = (form.endsWith('*') ? this.beginnings : this.whole)[wanted.prefix]
-        const alike = spelled.replace(/(?<=..)ה$/, 'א') // "רוצא למות"
-        for (const one of new Set([spelled, alike])) bits.set(one, (bits.get(one) ?? 0n) | bit)
-      }
+  private add({ forms, prefix }: Wanted, place: number): void {
+    for (const form of forms) {
+      const known = (form.endsWith('*') ? this.beginnings : this.whole)[prefix]
+      const word = form.replace('*', '')
+      const places = known.get(word) ?? []
+      places.push(place)
+      known.set(word, places)
+    }
   }
 
-  private bitsOf(word: string): bigint {
-    if (word === STOP) return 0n
-    let bits = /^\d{2,}$/.test(word) ? this.any | this.numbers : this.any
-    const isDoubled = word.at(-1) === word.at(-2) // "למותת"
+  /** Returns the bits of all words in the variants that a word of a text matches. */
+  private bitsOf(word: string): Bits {
+    if (word === STOP) return new Uint32Array(this.size)
+    const bits = this.any.slice()
+    if (/^\d{2,}$/.test(word)) setBits(bits, this.whole.few.get(NUMBER))
+    const isDoubled = word.at(-1) === word.at(-2) // "למותת". But "מדמם" isn't "מדם".
     for (const spelled of isDoubled ? [word, word.slice(0, -1)] : [word])
       for (const prefix of ['few', 'any'] as const) {
         const { length } = PREFIXES[prefix].exec(spelled)![0]
         for (let start = 0; start <= length; start++) {
           const rest = spelled.slice(start)
-          bits |= this.whole[prefix].get(rest) ?? 0n
-          for (const [beginning, found] of this.beginnings[prefix])
-            if (rest.startsWith(beginning)) bits |= found
+          if (spelled !== word && rest.length < 3) break
+          setBits(bits, this.whole[prefix].get(rest))
+          for (const [beginning, places] of this.beginnings[prefix])
+            if (rest.startsWith(beginning)) setBits(bits, places)
         }
       }
     return bits
@@ -145,23 +180,37 @@ export class Phrases {
 
   /** Returns the places of all phrases in a text. `inLine`: only those that don't go on in the next line. */
   *matches({ words, lines }: Words, { inLine = false } = {}): Generator<Match> {
-    const known = new Map<string, [all: bigint, first: bigint]>()
-    const bitsOf = (word: string) => {
-      const all = this.bitsOf(word)
-      const bits: [bigint, bigint] = [all, all & this.firsts]
-      known.set(word, bits)
-      return bits
+    const { size, firsts } = this
+    const known = new Map<string, { bits: Bits; begins: boolean }>()
+    const lookUp = (word: string) => {
+      const bits = this.bitsOf(word)
+      const found = { bits, begins: bits.some((part, i) => part & firsts[i]!) }
+      known.set(word, found)
+      return found
     }
-    let state = 0n
+    const state = new Uint32Array(size)
+    let isWaiting = false // some variant has matched so far
     for (const [place, word] of words.entries()) {
-      if (inLine && lines[place] !== lines[place - 1]) state = 0n
-      const [all, first] = known.get(word) ?? bitsOf(word)
-      state = ((state << 1n) & all) | first
+      const { bits, begins } = known.get(word) ?? lookUp(word)
+      if (isWaiting && inLine && lines[place] !== lines[place - 1]) state.fill(0)
+      if (!isWaiting && !begins) continue
       const isEnd = (words[place + 1] ?? STOP) === STOP || lines[place + 1] !== lines[place]
-      const whole = state & (isEnd ? this.atEnd : this.anywhere)
-      if (whole)
-        for (const [length, lasts] of this.lasts.entries())
-          if (lasts && whole & lasts) yield { from: place + 1 - length, to: place + 1 }
+      const lasts = isEnd ? this.atEnd : this.anywhere
+      let carried = 0
+      let left = 0
+      let found = 0
+      for (let i = 0; i < size; i++) {
+        const before = state[i]!
+        const now = ((before << 1) | carried | firsts[i]!) & bits[i]!
+        carried = before >>> 31
+        state[i] = now
+        left |= now
+        found |= now & lasts[i]!
+      }
+      isWaiting = left !== 0
+      if (found)
+        for (const bit of bitsIn(state, lasts))
+          yield { from: place + 1 - this.lengths.get(bit)!, to: place + 1 }
     }
   }
 

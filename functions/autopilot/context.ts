@@ -134,8 +134,13 @@ function foodTodayText(rows: readonly Eaten[], training: Values, resting: Values
   return `${day}${target}\n${asData(...items)}`
 }
 
+/** "כמה" and the word for an amount stand in the same line. */
 const isAboutFood = (text: string): boolean =>
-  /קלורי|מאקרו|חלבון|פחמימ|שומן|אכלתי|ארוח|תזונ|דיאט|כמה.*(קק|קלור|אוכל|לאכול|יש ב|גרם)/.test(text)
+  /קלורי|מאקרו|חלבון|פחמימ|שומן|אכלתי|ארוח|תזונ|דיאט/.test(text) ||
+  text.split('\n').some((line) => {
+    const [, ...asked] = line.split('כמה') // one pattern for both would take seconds for a line of nothing but "כמה"
+    return /קק|קלור|אוכל|לאכול|יש ב|גרם/.test(asked.join(' '))
+  })
 
 /** Returns foods that match the question. Optional: without them, the AI estimates by itself. */
 async function referenceFor(sb: Client, question: string): Promise<string[]> {

@@ -59,6 +59,14 @@ const isAsked = (group: string, question: string): boolean =>
     ? new RegExp(`(?<![א-ת])[ובהלמכש]{0,2}(?:${CALLED[group]})(?![א-ת])`).test(question)
     : question.includes(group)
 
+/** Returns what a question can call an exercise: each part of its name. They are few, however long the question is. */
+const partsOf = (name: string): string[] =>
+  (name.match(/[א-ת]{4,}/g) ?? []).flatMap((word) =>
+    Array.from({ length: word.length - 3 }, (_, start) =>
+      Array.from({ length: word.length - start - 3 }, (_, more) => word.slice(start, start + 4 + more)),
+    ).flat(),
+  )
+
 /**
  * Returns the exercises for the muscles in the plan or the question, and those that the question names. All of them if
  * there are none.
@@ -66,16 +74,16 @@ const isAsked = (group: string, question: string): boolean =>
 export function exerciseLines(all: readonly Exercise[], plan: unknown, question: string): string[] {
   const days = typeof plan === 'string' ? [] : openDays(readPlan(plan).active)
   const planned = new Set(days.flatMap(({ exercises }) => exercises.map(({ name }) => name)))
+  const groups = new Set(all.map(({ muscle_group }) => muscle_group ?? ''))
   const muscles = new Set([
     ...days.flatMap((day) => day.muscles),
     ...all.flatMap(({ name, muscle_group }) => (planned.has(name) && muscle_group ? [muscle_group] : [])),
-    ...all.flatMap(({ muscle_group }) =>
-      muscle_group && isAsked(muscle_group, question) ? [muscle_group] : [],
-    ),
+    ...[...groups].filter((group) => group && isAsked(group, question)),
   ])
-  const words = question.match(/[א-ת]{4,}/g) ?? []
+  const words = new Set(question.match(/[א-ת]{4,}/g))
   const suited = all.filter(
-    ({ name, muscle_group }) => muscles.has(muscle_group ?? '') || words.some((word) => name.includes(word)),
+    ({ name, muscle_group }) =>
+      muscles.has(muscle_group ?? '') || partsOf(name).some((part) => words.has(part)),
   )
   return (muscles.size ? suited : all).map(({ name, muscle_group, sub_muscle_group, video_url }) => {
     const muscle = [muscle_group, sub_muscle_group].filter(Boolean).join('/')

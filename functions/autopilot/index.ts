@@ -3,7 +3,7 @@
  * the questions and gives the coach two minutes to answer. This runs every minute and answers what is due.
  */
 import { setTimeout as pause } from 'node:timers/promises'
-import { alarmIn, alarmingPart } from '../../domain/alarm.ts'
+import { type Alarm, alarmIn, searchForAlarm } from '../../domain/alarm.ts'
 import { withoutMarks } from '../../domain/emphasis.ts'
 import { onFirstUse } from '../../domain/on-first-use.ts'
 import type { Call, ServerFunction } from '../function.ts'
@@ -25,6 +25,11 @@ interface Item {
   state: string
   is_told: boolean
 }
+/** An item with what the phrases have found in its text: see `searchForAlarm`. */
+interface Searched extends Item {
+  alarm: Alarm | null
+  part: string
+}
 type ReadLibrary = () => ReturnType<typeof readExercises>
 
 const CLAUDE_MODEL = 'claude-haiku-4-5-20251001'
@@ -32,6 +37,8 @@ const MAX_TOKENS = 500
 /** The coach's history shows the AI's own token count raised to this percentage. */
 const TOKEN_MARKUP = 115
 
+/** How much of a question the coach's bell shows. */
+const LONGEST_PART = 200
 /** In ms. One by one, hundreds of questions leave the server and the database free for everybody else's requests. */
 const GAP = 20
 /** How long the AI may take to judge a question that must ring soon in any case, in ms. */
@@ -53,7 +60,8 @@ export default {
     const open = claimed.filter(({ state }) => state !== 'answered') as Item[]
     const work: Promise<void>[] = []
     for (const item of open) {
-      work.push(processItem(call, item, readLibrary))
+      const { alarm, part } = searchForAlarm(item.message_text)
+      work.push(processItem(call, { ...item, alarm, part: part.slice(0, LONGEST_PART) }, readLibrary))
       await pause(GAP)
     }
     await Promise.all(work)
@@ -78,7 +86,7 @@ async function findDanger({ sb }: Call): Promise<number[]> {
 }
 
 /** Never throws, so that one failed answer doesn't hold up the others. */
-async function processItem(call: Call, item: Item, readLibrary: ReadLibrary): Promise<void> {
+async function processItem(call: Call, item: Searched, readLibrary: ReadLibrary): Promise<void> {
   try {
     if (item.state === 'reply') await reply(call, item, readLibrary)
     else await leave(call, item, await noticeWithoutReply(call, item, readLibrary))
@@ -88,7 +96,7 @@ async function processItem(call: Call, item: Item, readLibrary: ReadLibrary): Pr
   }
 }
 
-async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<void> {
+async function reply(call: Call, item: Searched, readLibrary: ReadLibrary): Promise<void> {
   const question = item.message_text
   const trainee = await readTrainee(call.sb, item.client_email)
   const coach = await read(call.sb.from('coaches').select('name').eq('email', item.coach_email).maybeOne())
@@ -116,7 +124,7 @@ async function reply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<
       p_output_tokens: answer.outputTokens,
       p_billed: Math.ceil(((answer.inputTokens + answer.outputTokens) * TOKEN_MARKUP) / 100),
       p_notice: notice,
-      p_text: alarmingPart(question),
+      p_text: item.part,
     }),
   )
   // The coach answered first, or the trainee is no longer theirs: then somebody else must hear of a cry for help.
@@ -131,8 +139,8 @@ const noticeOf = { danger: 'urgent_question', concern: 'concern' } as const
  * Returns how urgent a question is, and the tokens that it took to find out. A message about a bill or a doctor may hide a cry
  * for help that the phrases miss. So the AI is asked too, but only its mark counts. Without an answer it is danger.
  */
-async function judge(call: Call, item: Item, readLibrary: ReadLibrary) {
-  const alarm = alarmIn(item.message_text)
+async function judge(call: Call, item: Searched, readLibrary: ReadLibrary) {
+  const { alarm } = item
   if (alarm !== 'concern') return { alarm, inputTokens: 5, outputTokens: 5 }
   const request = await aiRequest(call, item, readLibrary)
   const none = { text: '', inputTokens: 5, outputTokens: 5 }
@@ -141,7 +149,7 @@ async function judge(call: Call, item: Item, readLibrary: ReadLibrary) {
   return { alarm: marksDanger(text.trim()) ? 'danger' : alarm, ...tokens } as const
 }
 
-const aiRequest = async ({ sb }: Call, item: Item, readLibrary: ReadLibrary) =>
+const aiRequest = async ({ sb }: Call, item: Searched, readLibrary: ReadLibrary) =>
   ({
     model: CLAUDE_MODEL,
     max_tokens: MAX_TOKENS,
@@ -149,29 +157,31 @@ const aiRequest = async ({ sb }: Call, item: Item, readLibrary: ReadLibrary) =>
   }) as const
 
 /** A late question still needs an answer. For one that is over, only cries for help count. */
-async function noticeWithoutReply(call: Call, item: Item, readLibrary: ReadLibrary): Promise<Notice | null> {
+async function noticeWithoutReply(
+  call: Call,
+  item: Searched,
+  readLibrary: ReadLibrary,
+): Promise<Notice | null> {
   const { alarm } = await judge(call, item, readLibrary)
   if (item.state === 'late') return alarm ? noticeOf[alarm] : 'question'
   return alarm === 'danger' ? 'urgent_question' : null
 }
 
 /** Closes an item without an answer. The notice goes to the trainee's present coach. */
-async function leave(call: Call, item: Item, notice: Notice | null): Promise<void> {
+async function leave(call: Call, item: Searched, notice: Notice | null): Promise<void> {
   const told = await read(
     call.sb.rpc('leave_reply', {
       p_item: item.id,
       p_notice: notice,
-      p_text: alarmingPart(item.message_text),
+      p_text: item.part,
     }),
   )
   if (told) await sendPush(call, told, item, notice)
 }
 
 /** Returns the item to the queue for the next run. After five minutes of failures, the coach is alarmed. */
-async function release(call: Call, item: Item): Promise<void> {
-  const told = await read(
-    call.sb.rpc('release_reply', { p_item: item.id, p_text: alarmingPart(item.message_text) }),
-  )
+async function release(call: Call, item: Searched): Promise<void> {
+  const told = await read(call.sb.rpc('release_reply', { p_item: item.id, p_text: item.part }))
   if (told) await sendPush(call, told, item, 'urgent_question')
 }
 
@@ -185,14 +195,14 @@ const TITLES: Record<Notice, string> = {
 async function sendPush(
   call: Call,
   to: string,
-  { client_email: email, message_text }: Item,
+  { client_email: email, part }: Searched,
   notice: Notice | null,
   reply?: string,
 ): Promise<boolean> {
   try {
     const row = await read(call.sb.from('clients').select('name').eq('email', email).maybeOne())
     const name = traineeName({ email, name: row?.name ?? null })
-    const preview = [alarmingPart(message_text), ...(reply ? [reply] : [])].map((text) => startOf(text, 60))
+    const preview = [part, ...(reply ? [reply] : [])].map((text) => startOf(text, 60))
     const title = `${TITLES[notice ?? 'question']} — ${name}`
     return (
       (await pushNotice(call, [to], { title, body: startOf(`${name}: ${preview.join(' → ')}`, 100) })) > 0
