@@ -56,14 +56,33 @@ test('a scheduled message is sent once with two panels open, and waits while nob
   expect(sent()).toHaveLength(1)
 })
 
+/** Notes whether a touch would hit the last button of a question 700 ms after it has opened. */
+function noteEarlyTouch() {
+  const seen = new Set<Element>()
+  new MutationObserver(() => {
+    const question = document.querySelector('dialog.ask')
+    if (!question || seen.has(question)) return
+    seen.add(question)
+    setTimeout(() => {
+      const button = [...question.querySelectorAll('.buttons button')].at(-1)!
+      const { x, y, width, height } = button.getBoundingClientRect()
+      const isHit = button.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+      document.documentElement.dataset.early = isHit ? 'hit' : 'missed'
+    }, 700)
+  }).observe(document, { childList: true, subtree: true })
+}
+
 test('a message that is hours late is sent only if the coach says so', async ({ pageOf, sql, town }) => {
   await sql`insert into push_tokens (user_email, onesignal_player_id) values ('uri@example.test', 'phone')`
   await sql`insert into scheduled_messages (coach_email, message, recurring, scheduled_time)
     values ('roni@example.test', ${TEXT}, false, now() - interval '6 days')`
   const panel = await pageOf('senior')
+  await panel.addInitScript(noteEarlyTouch)
   await panel.goto('/coach/')
   const question = panel.getByRole('dialog', { name: 'לא נשלחה בזמן' })
   await expect(question).toContainText(TEXT)
+  // A finger that was about to touch the screen below comes down on the button.
+  await expect.poll(() => panel.evaluate(() => document.documentElement.dataset.early)).toBe('missed')
   // The coach was about to scroll or to write, and hasn't seen the question yet.
   for (const key of ['Space', 'Enter', 'k']) await panel.keyboard.press(key)
   await settled(panel)
