@@ -334,8 +334,7 @@ begin
     perform private.uncharge(p_months);
     update client_payments m set hidden_by = p_hider where id = any (p_months);
     -- Remembers the payment.
-    update client_payments m set
-      paid_at = was.paid_at, amount = was.amount, let_off = was.let_off, receipt_id = was.receipt_id
+    update client_payments m set paid_at = was.paid_at, amount = was.amount + was.let_off, receipt_id = was.receipt_id
     from unnest(were_paid) was where m.id = was.id;
     return;
   end if;
@@ -363,7 +362,7 @@ begin
         and id = (select charge_id from client_payments where id = again.id);
     else
       update client_payments set
-        paid_at = null, receipt_id = null, let_off = 0, amount = case when charge_id is null then list_price else amount end
+        paid_at = null, receipt_id = null, amount = case when charge_id is null then list_price else amount end
       where id = again.id;
     end if;
   end loop;

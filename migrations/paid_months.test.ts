@@ -579,6 +579,10 @@ describe('a payment', () => {
     expect(await sums()).toEqual({ debt: 666.67, open: 0 })
     await remove(payments[0]!)
     expect([await paid(), await sums()]).toEqual([['2026-12', '2027-01'], { debt: 666.67, open: 667 }])
+    await mark('2027-03', 666)
+    await charge(600, await months('2027-03'))
+    await unmark('2027-03')
+    expect((await sums()).debt).toBe(600)
   })
 
   test('pays charged months first', async () => {

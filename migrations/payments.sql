@@ -274,8 +274,7 @@ begin
     from (select charge_id, sum(p_monthly - amount) as change from months where is_free group by charge_id) changed
     where d.id = charge_id
   )
-  update client_payments m set
-    list_price = p_monthly, amount = case when is_free then p_monthly else m.amount end, let_off = 0
+  update client_payments m set list_price = p_monthly, amount = case when is_free then p_monthly else m.amount end
   from months where m.id = months.id;
 end $$;
 

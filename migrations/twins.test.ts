@@ -121,12 +121,14 @@ const remove = (id: number) =>
 
 /** The coach is told to take the marks of its months back first, and marks them again afterwards. */
 async function removeCharge(id: number): Promise<void> {
-  const months = await db.sql`select id::int from client_payments where charge_id = ${id} and paid`
+  const months = await db.sql`
+    select id::int, case when receipt_id is null then 0 end as recorded from client_payments where charge_id = ${id} and paid`
   await remove(id).catch(async ({ message }) => {
     expect(message).toContain('בטל קודם את הסימון')
     for (const month of months) await ask('unmark_payment_paid($1)', month.id)
     await remove(id)
-    for (const month of months) await ask('mark_payment_paid($1, null, 0)', month.id)
+    // A receipt that was issued with a mark is cancelled with it.
+    for (const month of months) await ask('mark_payment_paid($1, null, $2)', month.id, month.recorded)
   })
 }
 
