@@ -116,6 +116,11 @@ test('trainees whose plan and menu are locked get no AI; those without credits d
     status: 403,
     body: { error: expect.stringContaining('הסתיים') },
   })
+  // With automatic renewal, also somebody who moved in with a past period, although the nights don't renew it.
+  await db.sql`update clients set auto_renew = true, was_over = true where email = ${trainee}`
+  expect((await ask(trainee, request)).status).toBe(200)
+  await db.sql`update clients set auto_renew = false, was_over = false where email = ${trainee}`
+  expect((await ask(trainee, request)).status).toBe(403)
   await db.sql`update clients set client_type = 'studio' where email = ${trainee}` // a punch card has no end date
   expect((await ask(trainee, request)).status).toBe(200)
   await db.sql`update clients set client_type = 'coaching' where email = ${trainee}`
