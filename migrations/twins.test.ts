@@ -42,7 +42,7 @@ const ask = (question: string, ...values: unknown[]) =>
 const rowOf = async (email: string): Promise<Profile> =>
   (await db.sql`select to_jsonb(c) as row from clients c where email = ${email}`)[0]!.row
 
-/** Opens the trainee's profile, changes it, and saves it. */
+/** Opens the trainee's profile, changes it, and saves it. What the form says about it must come true. */
 async function save(email: string, fillIn: (form: ProfileForm) => unknown): Promise<void> {
   const row = await rowOf(email)
   const form = profileForms(() => row)({})
@@ -51,11 +51,13 @@ async function save(email: string, fillIn: (form: ProfileForm) => unknown): Prom
   if (!Object.keys(change).length) return
   if (meaningsFor(form).length) expect(meaningIn(form).by, 'who says what the start means').not.toBeNull()
   const { periods } = { ...row, ...ifNotRenewed(change, row) }
+  const said = await ask('(owed_after($1, $2))[1]::float8', email, [change])
   const { count } = await db.as(
     coach,
     (sql) => sql`update clients set ${sql(change as object)} where email = ${email} and periods = ${periods}`,
   )
   expect(count, 'saved rows').toBe(1)
+  expect((await sumsOf([email])).get(email), 'what is owed after the save').toBeCloseTo(said)
 }
 
 const plans: Record<number, string> = { 1: 'ליווי חודשי', 3: 'ליווי 3 חודשים', 6: 'ליווי חצי שנה' }

@@ -37,7 +37,7 @@ export async function repricedMonths(
   const question = `כבר שולמו חודשים לפי ${inShekels(paid.list_price)}. המחיר החדש חל גם עליהם?`
   const applies = await choose(question, [
     [false, 'לא'],
-    [true, 'כן'],
+    [true, 'כן', 'plain'],
   ])
   if (applies === null) return null
   return applies ? [sb.rpc('reprice_paid_months', { p_client: stored.email, p_was: paid.list_price })] : []
