@@ -104,7 +104,7 @@ const lyingCurl: Exercise = {
 const standingCurl: Exercise = {
   view: 105,
   equipment: [
-    block({ at: [0.17, 0], size: [0.07, 0.36, 0.36], from: 0.55, colour: 'pad' }),
+    block({ at: [0.145, 0], size: [0.07, 0.36, 0.36], from: 0.55, colour: 'pad' }),
     block({ at: [0.36, 0], size: [0.4, 0.06, 0.06], from: 0.7, colour: 'frame' }),
     post({ at: [0.55, 0], high: 1.16 }),
     block({ at: [0.3, 0], size: [0.6, 0.04, 0.5], colour: 'frame' }),
@@ -129,6 +129,7 @@ const hipMachine = (inside: boolean): Equipment[] => {
   const side = inside ? -0.095 : 0.095
   return [
     seat({ high: 0.55, back: 8 }),
+    handles(),
     pad({ on: 'thigh', at: [0, -0.37, side], size: [0.14, 0.2, 0.05] }),
     pad({ on: 'foot', at: [0.05, -0.097, 0], size: [0.26, 0.02, 0.11], colour: 'frame' }),
     ...(['right', 'left'] as const).flatMap((at) => [
@@ -154,6 +155,7 @@ const abduction: Exercise = {
       hips: [0, 0.655],
       lean: 0,
       feet: { raise: 84, out: 4, bend: 82 },
+      knees: 'up',
       ankles: 90,
       hands: [0.02, 0.56, 0.25],
       elbows: 'back',

@@ -3,11 +3,12 @@ import { type Exercise, vary } from '../figure/pose.ts'
 
 const deadlift: Exercise = {
   view: 130,
+  still: 0,
   equipment: [barbell({ plates: 0.225 })],
   poses: [
     { hips: [-0.33, 0.6], lean: 60, hands: [0.065, 0.225, 0.27], elbows: 'back', thumbs: 'in' },
-    { hips: [-0.28, 0.84], lean: 55, hands: [0.07, 0.5, 0.27] },
-    { hips: [-0.03, 0.925], lean: 0, hands: [0.09, 0.78, 0.27] },
+    { hips: [-0.28, 0.84], lean: 55, hands: [0.07, 0.5, 0.27], time: 0.8 },
+    { hips: [-0.03, 0.925], lean: 0, hands: [0.09, 0.78, 0.27], time: 0.8 },
   ],
 }
 

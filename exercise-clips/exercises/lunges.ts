@@ -33,10 +33,10 @@ const splitSquat: Exercise = {
 
 /** Step by step: the picture moves with the figure. */
 const walkingLunge: Exercise = bothSides({
-  view: 62,
+  view: 50,
   equipment: [dumbbells()],
   loop: 'round',
-  still: 0,
+  still: 2,
   poses: [
     {
       ...hanging,
@@ -58,7 +58,7 @@ const walkingLunge: Exercise = bothSides({
 })
 
 const reverseLunge: Exercise = {
-  view: 62,
+  view: 118,
   equipment: [dumbbells()],
   poses: [
     { ...hanging, hips: [0.15, 0.92], lean: 1, toes: 3, feet: [0.26, 0, 0.11] },
@@ -90,6 +90,7 @@ const forwardLunge: Exercise = {
 
 const stepUp: Exercise = {
   view: 68,
+  still: 0,
   equipment: [dumbbells(), block({ at: [0.46, 0], size: [0.5, 0.42, 0.6] })],
   poses: [
     {

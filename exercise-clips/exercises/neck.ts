@@ -82,8 +82,8 @@ export const neck: Record<number, Exercise> = {
           fingers: 'up back',
           thumbs: 'down back',
         },
-        time: 0.65,
-        hold: 0.9,
+        time: 0.8,
+        hold: 0.6,
       },
       {
         right: {
@@ -92,7 +92,7 @@ export const neck: Record<number, Exercise> = {
           fingers: 'front',
           thumbs: 'in',
         },
-        time: 0.65,
+        time: 0.8,
       },
     ],
   }), // Isometric Neck Side Hold

@@ -49,9 +49,9 @@ const backSquat: Exercise = {
 const frontSquat = vary(backSquat, {
   view: 50,
   every: {
-    hands: { on: 'chest', at: [0.135, 0.068, 0.3] },
-    elbows: [1, 0, 0.7],
-    fingers: 'up',
+    hands: { on: 'chest', at: [0.135, 0.068, 0.36] },
+    elbows: 'front',
+    fingers: 'up up back',
     thumbs: 'in',
   },
   poses: [{ lean: 1 }, { hips: [-0.17, 0.45], lean: 17 }],
@@ -110,7 +110,7 @@ const zercherSquat = vary(backSquat, {
   view: 50,
   equipment: [zercherBar],
   every: {
-    hands: { raise: 37, out: 8, bend: 126 },
+    hands: { raise: 34, out: 8, bend: 136 },
     elbows: 'down',
     thumbs: 'back up',
     feet: [0.08, 0, 0.22],
@@ -196,25 +196,25 @@ const jumpSquat: Exercise = {
       lean: 42,
       feet: [0.08, 0, 0.15],
       toes: 12,
-      hands: { raise: 48, out: 168, bend: 12 },
+      hands: { raise: -48, out: -20, bend: 12 },
       thumbs: 'front',
-      hold: 0.2,
+      hold: 0.3,
     },
     {
       hips: [0, 0.97],
       lean: 4,
       heels: 58,
-      hands: { raise: 35, out: 60, bend: 12 },
-      time: 0.4,
+      hands: { raise: 34, out: 34, bend: 12 },
+      time: 0.55,
     },
     {
       hips: [0.02, 1.23],
       lean: 0,
       feet: [0.01, 0.42, 0.12],
       ankles: 140,
-      hands: { raise: 150, out: 30, bend: 8 },
-      time: 0.3,
-      hold: 0.05,
+      hands: { raise: 115, out: 14, bend: 8 },
+      time: 0.4,
+      hold: 0.1,
     },
   ],
 }
@@ -222,7 +222,7 @@ const jumpSquat: Exercise = {
 /** From the knees to the shoulders, the body stays in one line. */
 const sissySquat: Exercise = {
   view: 78,
-  equipment: [lever([0.34, 0, 0.34], [0.34, 2.1, 0.34])],
+  equipment: [lever([0.28, 0, 0.34], [0.28, 2.1, 0.34])],
   poses: [
     {
       hips: [0, 0.97],
@@ -230,7 +230,7 @@ const sissySquat: Exercise = {
       feet: [0.08, 0, 0.1],
       heels: 38,
       head: 0,
-      right: { hands: [0.34, 1.15, 0.34], thumbs: 'up', elbows: 'down out' },
+      right: { hands: [0.28, 1.15, 0.34], thumbs: 'up', elbows: 'down out' },
       left: {
         hands: { on: 'chest', at: [0.13, -0.04, -0.1] },
         palms: 'flat',
