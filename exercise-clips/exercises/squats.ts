@@ -101,7 +101,7 @@ const airSquat = vary(backSquat, {
 
 const zercherBar: Equipment = (body) => {
   const [right, left] = body.arms.map((arm) =>
-    add(arm.elbow, pointIn({ ...arm.upper, o: [0, 0, 0] }, [0.06, 0.08, 0])),
+    add(arm.elbow, pointIn({ ...arm.upper, o: [0, 0, 0] }, [0.05, 0.09, 0])),
   )
   return barbellAt(middle(right!, left!))(body)
 }
@@ -196,7 +196,7 @@ const jumpSquat: Exercise = {
       lean: 42,
       feet: [0.08, 0, 0.15],
       toes: 12,
-      hands: { raise: -48, out: -20, bend: 12 },
+      hands: { raise: 48, out: 166, bend: 12 },
       thumbs: 'front',
       hold: 0.3,
     },
@@ -204,7 +204,7 @@ const jumpSquat: Exercise = {
       hips: [0, 0.97],
       lean: 4,
       heels: 58,
-      hands: { raise: 34, out: 34, bend: 12 },
+      hands: { raise: 16, out: 85, bend: 12 },
       time: 0.55,
     },
     {
@@ -212,7 +212,7 @@ const jumpSquat: Exercise = {
       lean: 0,
       feet: [0.01, 0.42, 0.12],
       ankles: 140,
-      hands: { raise: 115, out: 14, bend: 8 },
+      hands: { raise: 100, out: 16, bend: 8 },
       time: 0.4,
       hold: 0.1,
     },
