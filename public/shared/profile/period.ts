@@ -3,7 +3,7 @@
  * last renewal back: the form says which, and what will be asked for then, before it is saved.
  */
 import { currentDay } from '../../../domain/calendar.ts'
-import { earlierPeriod, likelyMeaning, meaningsOf } from '../../../domain/coaching-period.ts'
+import { earlierPeriod, likelyMeaning, meaningsOf, paysByPeriod } from '../../../domain/coaching-period.ts'
 import { changedFields } from '../../../domain/draft.ts'
 import { planMonths } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
@@ -103,17 +103,21 @@ export const changeEnd = (form: ProfileForm, coaching_end: string): void =>
 
 export function renewFromToday(form: ProfileForm): void {
   const { stored, typed } = form
-  if (planMonths(typed.plan_type)) {
-    const own = { ...ownValues(form), coaching_start: currentDay() }
-    const periods = likelyMeaning(stored, own.coaching_start, true)
+  const today = currentDay()
+  if (!planMonths(typed.plan_type)) {
+    toast('בחר סוג מנוי קודם', 'err')
+  } else if (stored.coaching_start === today && stored.has_own_dates && paysByPeriod(stored)) {
+    changePeriod(form, { coaching_start: today })
+    toast('התקופה הזו כבר התחילה היום', 'info')
+  } else {
+    const own = { ...ownValues(form), coaching_start: today }
+    const periods = likelyMeaning(stored, today, true)
     setMeaning(form, periods, 'user', own)
     const isRenewal = form.typed.periods > stored.periods || !meaningsFor(form).length
     const text = isRenewal
       ? 'התאריכים עודכנו לחידוש מהיום — לחץ שמור פרטים'
-      : 'התאריכים עודכנו מהיום. בדוק אם זה תיקון או חידוש, ולחץ שמור פרטים'
+      : 'התאריכים עודכנו מהיום. בדוק מה זה אומר, ולחץ שמור פרטים'
     toast(text, 'info', { seconds: 5 })
-  } else {
-    toast('בחר סוג מנוי קודם', 'err')
   }
 }
 
