@@ -150,6 +150,19 @@ test('taking a renewal back restores the earlier period, and another answer what
   expect(form.changes()).toEqual({ ...corrected, name: 'דנה', periods: 3 })
 })
 
+test.each([
+  ['ended yesterday: the next night would renew it', -1, false],
+  ['ends today', 0, true],
+])('the automatic renewal after a renewal is taken back, if the earlier period %s', (_, ends, isOn) => {
+  const earlier_period = { ...renewed.earlier_period, coaching_end: addDays(today, ends) }
+  const { form } = formFor({ ...renewed, auto_renew: true, earlier_period })
+  changePeriod(form, { coaching_start: addDays(today, -3) })
+  chooseMeaning(form, 1)
+  expect([form.typed.coaching_end, form.typed.auto_renew]).toEqual([addDays(today, ends), isOn])
+  chooseMeaning(form, 2)
+  expect(form.typed).toMatchObject({ auto_renew: true, would_renew: false })
+})
+
 test('a typed start near that of the earlier period takes the renewal back, and keeps what else was typed', () => {
   const { form } = formFor(renewed)
   form.type({ subscription_price: 550 })
