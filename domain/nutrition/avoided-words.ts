@@ -10,9 +10,9 @@ import type { Foods } from './foods.ts'
 const REASONS: [said: RegExp, reason: string][] = [
   [/אלרגי/, 'אלרגיה'],
   [/רגיש|סבילות/, 'רגישות'],
-  [/צליאק/, 'צליאק'],
-  [/g6pd/i, 'G6PD'],
-  [/הי?ריון/, 'היריון'],
+  [/צי?לי+אק/, 'צליאק'],
+  [/g[- ]?6[- ]?pd/i, 'G6PD'],
+  [/הי?ריון|^הרה$/, 'היריון'],
 ]
 const reasonIn = (text: string): string => REASONS.find(([said]) => said.test(text))?.[1] ?? ''
 
@@ -21,7 +21,7 @@ export function entriesOf(written: string): string[] {
   const entry = written
     .trim()
     .replace(/^(אלרגי\S*|רגיש\S*)\s*:\s*/, '$1 ל')
-    .replace(/\s+[-–—]\s+([^()]+)$/, ' ($1)') // "אגוזים - אלרגיה"
+    .replace(/(?:\s+[-–—]|:)\s+([^():]+)$/, ' ($1)') // "אגוזים - אלרגיה"
   const word = wordOf(entry)
   const reason = reasonOf(entry) || reasonIn(word)
   return usualWords(word).map((usual) => (reason ? `${usual} (${reason})` : usual))
@@ -37,43 +37,74 @@ export const typedEntries = (typed: string, reason: string, foods: Foods): strin
     })
 
 const ALLERGY = /(?<!\p{L})[והשמלבכ]?(?:אלרגי|רגיש|אי[- ]סבילות)\p{L}*/gu
-/** These imply what isn't eaten. */
-const ILLNESS = /(?<!\p{L})[והשבל]{0,2}(?:צליאק\p{L}*|g6pd|(?<=ב)הי?ריון)(?!\p{L})/giu
+/** These imply what isn't eaten. "Pregnant" is also "in week 20 of a pregnancy". */
+const ILLNESS =
+  /(?<!\p{L})[והשבל]{0,2}(?:צי?לי+אק\p{L}*|g[- ]?6[- ]?pd|(?<=ב|(?:חודש|שבוע) \S+ ל)הי?ריון|הרה)(?!\p{L})/giu
 
-/** "not allergic", "was allergic" */
+/** "not allergic", "was allergic", "I thought that I was allergic" */
 const NOT =
-  '(?<!תמיד )(?:היה|היי?תה)|[וש]?(?:אין|לא|בלי|ללא|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
+  '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
 /** "his mother". With "my son", a coach may mean the trainee. */
 const OTHERS =
   '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא) של\\p{L}+|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה))*'
 const IS_NOT = new RegExp(`(?<!\\p{L})(?:${NOT}|${OTHERS}) *$`, 'u')
-/** "the allergy to nuts has passed", "celiac disease: negative", "allergic to fish? No" */
+/** "the allergy to nuts has passed", "celiac disease: negative", "allergic to fish? No", "my sister is allergic, I'm not" */
 const IS_OVER =
-  /^(?: \S+){0,3} (?:עברה|חלפה|נעלמה)(?!\p{L}| ל)|^.{0,9}(?:נשלל|שלילי)|^[^,]*[:?–—-]\s*(?:לא|אין)\s*(?:,|$)/u
+  /^(?: \S+){0,3} (?:עברה|חלפה|נעלמה)(?!\p{L}| ל)|^.{0,9}(?:נשלל|שלילי)|^[^,]*(?:[:?–—-]|, ?(?:אני|ה[וי]א))\s*(?:לא|אין)\s*(?:,|$)/u
+/** "no allergies except to nuts" */
+const EXCEPT_TO =
+  /^(?: ל?(?:כלום|שום|דבר|אוכל|מזון)){0,2},? (?:(?:חוץ מ|מלבד |למעט |פרט ל|אלא ל)-?ל?|רק ל(?!חם|בנה))/
+
+/** Coffee that keeps somebody awake does no harm in the morning. */
+const LATE_COFFEE = /ל(?:קפאין|קפה) (?:רק )?(?:ב(?:ערב|לילה)|אחרי|אחה|לפני ה?ש[יו]נה)\S*(?: ו(?=ל))?/g
 
 /** How far a text is read around a word, in characters: otherwise a long one without commas would block the page. */
 const NEAR = 200
 
 /** Returns the entries for the allergies and illnesses that a request names in plain words. */
 export function harmsIn(request: string, foods: Foods): string[] {
-  const sentences = request.split(/[.;!\n]/)
+  const sentences = request.replace(LATE_COFFEE, '').split(/[.;!\n]/)
   const foundIn = (pattern: RegExp) =>
     sentences.flatMap((sentence) =>
       [...sentence.matchAll(pattern)].flatMap(({ index, 0: said }) => {
         const end = index + said.length
         const after = sentence.slice(end, end + NEAR)
         const before = sentence.slice(Math.max(0, index - NEAR), index)
-        return IS_NOT.test(before) || IS_OVER.test(after) ? [] : { said, after }
+        if (IS_OVER.test(after)) return []
+        if (!IS_NOT.test(before)) return { said, before, after }
+        const but = pattern === ALLERGY && EXCEPT_TO.exec(after)
+        return but ? { said, before: '', after: ` ל${after.slice(but[0].length)}` } : []
       }),
     )
   return [
     ...foundIn(ILLNESS).flatMap(({ said }) => entriesOf(reasonIn(said))),
-    ...foundIn(ALLERGY).flatMap(({ said, after }) =>
-      foodsAfter(after.split(ALLERGY, 1)[0]!, foods).flatMap((food) =>
-        entriesOf(`${food} (${reasonIn(said)})`),
-      ),
-    ),
+    ...foundIn(ALLERGY).flatMap(({ said, before, after }) => {
+      const next = after.split(ALLERGY, 1)[0]!
+      const found = isSaidLast(said, next) ? allergensBefore(before) : foodsAfter(next, foods)
+      return found.flatMap((food) => entriesOf(`${food} (${reasonIn(said)})`))
+    }),
   ]
+}
+
+/**
+ * Whether an allergy is named after the food: "no eggs (a severe allergy)", "milk gives me a rash, I'm allergic to it". Skin
+ * and stomachs are sensitive too.
+ */
+const isSaidLast = (said: string, after: string): boolean =>
+  /אלרגי|רגישות|סבילות/.test(said) &&
+  /^[\s()]*(?:קשה|חמורה|חזקה|מאוד|לזה|לכך|אליהם|אליו|אליה)?[\s()]*(?:,|$)/.test(after)
+
+/** Returns the allergens of the last clause that has any, out of two. Only those after "without" or "not", if it says so. */
+function allergensBefore(text: string): string[] {
+  const clauses = text.split(/,|\s[-–—]/).filter((clause) => clause.trim())
+  const found = clauses.slice(-2).map((clause) =>
+    clause
+      .split(/(?<!\p{L})ו?(?:בלי|ללא|לא)(?!\p{L})/u)
+      .at(-1)!
+      .split(/[\s()]+/)
+      .flatMap((word) => [word, word.replace(/^[והבלמכש]/, '')].find(isAllergen) ?? []),
+  )
+  return found.findLast((allergens) => allergens.length) ?? []
 }
 
 /** Up to the first "to" behind an allergy. "Entirely" and "to him" may come before it. */
@@ -92,7 +123,7 @@ function foodsAfter(text: string, foods: Foods): string[] {
   const listed = (found.length ? others : [first.replace(LIST, ''), ...others]).map((part) =>
     part.trim().split(AND).map(withoutTo),
   )
-  const end = listed.findIndex((items) => !items.every(isAllergen))
+  const end = listed.findIndex((items) => !items.every(isAllergen) || /^(?:לא|בלי|ללא) /.test(items[0]!))
   return [...found, ...listed.slice(0, end < 0 ? undefined : end).flat()]
 }
 

@@ -12,7 +12,6 @@ import { closeIcon } from '../../ui/icons.ts'
 import { indexOf } from '../../ui/records.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { choice } from '../../ui/tabs.ts'
-import { offerUndo } from './meal-changes.ts'
 import { changeMenu, changePlan, type EditedMenu, foodsOf, isOpen } from './menu.ts'
 
 export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing {
@@ -30,8 +29,10 @@ export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing 
     </div>`
 }
 
-/** Says what to look at because of the list, and offers to take those foods out of the menu. */
-export function avoidedNotes(menu: EditedMenu): TemplateResult[] {
+/** Says what to look at because of the list, and offers to take those foods out of the menu, or to bring them back. */
+export const avoidedNotes = (menu: EditedMenu): TemplateResult[] => [...warnings(menu), ...takenOutNote(menu)]
+
+function warnings(menu: EditedMenu): TemplateResult[] {
   const { avoid } = menu.now
   // An open meal without food is still being written.
   const plan = menu.now.plan.filter((meal) => meal.items.length || !isOpen(menu, meal))
@@ -58,7 +59,23 @@ function takeOut(menu: EditedMenu): void {
   const { plan: before, avoid } = menu.now
   const names = [...avoidedInMenu(before, avoid).surely.keys()]
   changePlan(menu, () => withoutAvoided(before, avoid).plan)
-  const after = menu.now.plan
+  update(menu, { takenOut: { names, before, after: menu.now.plan } })
+}
+
+const takenOutNote = (menu: EditedMenu): TemplateResult[] =>
+  menu.takenOut && menu.page.mayEdit()
+    ? [
+        html`
+          <p class="quiet">
+            הוסרו מהתפריט: ${menu.takenOut.names.join(', ')}
+            <button class="button small" @click=${press(() => bringBack(menu))}>בטל</button>
+          </p>`,
+      ]
+    : []
+
+function bringBack(menu: EditedMenu): void {
+  if (!menu.takenOut || !menu.page.requireEdit()) return
+  const { before, after } = menu.takenOut
   const withFoods = (meal: Meal): Meal => {
     const index = indexOf(after, meal)
     if (meal === after[index]) return before[index]!
@@ -66,7 +83,8 @@ function takeOut(menu: EditedMenu): void {
     const lost = before[index]?.items.filter((item) => indexOf(after[index]!.items, item) < 0)
     return lost?.length ? { ...meal, items: [...meal.items, ...lost] } : meal
   }
-  offerUndo(menu, `הוסרו מהתפריט: ${names.join(', ')}`, () => changePlan(menu, (plan) => plan.map(withFoods)))
+  changePlan(menu, (plan) => plan.map(withFoods))
+  update(menu, { takenOut: null })
 }
 
 const chip = (menu: EditedMenu, entry: string) =>

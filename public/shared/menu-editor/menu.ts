@@ -116,6 +116,8 @@ export interface EditedMenu {
   proposed: MenuDocument | null
   /** The meals before the last merge of options, so that it can be undone. */
   mergeUndo: Meal[] | null
+  /** The meals before and after the avoided foods were last taken out, so that it can be undone. */
+  takenOut: { names: string[]; before: Meal[]; after: Meal[] } | null
   /** Another menu has replaced the whole one. The trainee's targets will be saved with it. */
   isReplaced: boolean
   /** The end of the new menu is missing. Its sums don't become the trainee's targets. */
@@ -164,6 +166,7 @@ export const newMenu = (page: MenuPage): EditedMenu => ({
   stored: noMenu,
   proposed: null,
   mergeUndo: null,
+  takenOut: null,
   isReplaced: false,
   isCut: false,
   open: nothingOpen,
@@ -202,6 +205,7 @@ export function takeStored(menu: EditedMenu, row: StoredMenu | null): void {
     stored: now,
     proposed: null,
     mergeUndo: null,
+    takenOut: null,
     isReplaced: false,
     isCut: false,
   })
@@ -278,6 +282,7 @@ export function replaceMenu(
   )
   Object.assign(menu, {
     mergeUndo: null,
+    takenOut: null,
     isReplaced: true,
     isCut: false,
     open: { ...nothingOpen, goal: menu.open.goal },
