@@ -287,7 +287,7 @@ test('a food that somebody doesn’t like stays in the menu until one press take
   await offers.last().click()
   await expect(offers).toHaveCount(0)
   await expect.poll(foods).not.toMatch(/שקדים|בוטנים/)
-  await panel.getByRole('button', { name: 'בטל', exact: true }).click()
+  await menu(panel).getByRole('button', { name: 'בטל', exact: true }).first().click()
   await expect(offers).toHaveCount(2)
   await expect.poll(foods).toMatch(/שקדים/)
 })
