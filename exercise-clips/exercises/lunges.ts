@@ -7,10 +7,10 @@ const hanging: Limbs = { hands: { raise: 3, out: 90, room: true }, thumbs: 'fron
 
 const bulgarianSquat: Exercise = {
   view: 70,
-  equipment: [dumbbells(), block({ at: [-0.72, 0], size: [0.3, 0.42, 0.5], colour: 'pad' })],
+  equipment: [dumbbells(), block({ at: [-0.72, 0], size: [0.3, 0.38, 0.5], colour: 'pad' })],
   poses: [
-    { hips: [-0.02, 0.87], lean: 8, feet: [0.2, 0, 0.1], left: { feet: [-0.76, 0.52, 0.1], heels: 165 } },
-    { hips: [-0.06, 0.5], lean: 14, hands: { raise: 2, out: 90, room: true } },
+    { hips: [-0.05, 0.86], lean: 8, feet: [0.33, 0, 0.1], left: { feet: [-0.75, 0.48, 0.1], heels: 165 } },
+    { hips: [-0.1, 0.43], lean: 14, hands: { raise: 2, out: 90, room: true } },
   ],
 }
 
@@ -129,7 +129,7 @@ const curtsyLunge: Exercise = {
       thumbs: 'up',
     },
     { hips: [0, 0.87, 0.03], left: { feet: [-0.2, 0.06, 0], heels: 35 }, time: 0.6 },
-    { hips: [-0.14, 0.54, 0.03], lean: 12, left: { feet: [-0.5, 0, -0.34], heels: 60 }, time: 0.8 },
+    { hips: [-0.14, 0.5, 0.03], lean: 12, left: { feet: [-0.5, 0, -0.34], heels: 60 }, time: 0.8 },
   ],
 }
 
@@ -145,8 +145,8 @@ export const lunges: Record<number, Exercise> = {
     equipment: [smith({ at: -0.1 }), ...bulgarianSquat.equipment!.slice(1)],
     every: { ...barOnBack, lean: 8 },
     poses: [
-      { hips: [-0.08, 0.86], feet: [0.24, 0, 0.1] },
-      { hips: [-0.08, 0.5], hold: 0.6 },
+      { hips: [-0.08, 0.86], feet: [0.33, 0, 0.1] },
+      { hips: [-0.08, 0.43], hold: 0.6 },
     ],
   }), // Smith Machine Bulgarian Split Squat
   60: vary(reverseLunge, {

@@ -41,7 +41,7 @@ const backSquat: Exercise = {
   view: 40,
   equipment: [barbell()],
   poses: [
-    { ...barOnBack, hips: [-0.05, 0.915], lean: 4, feet: [0.08, 0, 0.19], toes: 18 },
+    { ...barOnBack, hips: [-0.04, 0.922], lean: 4, feet: [0.08, 0, 0.19], toes: 18 },
     { hips: [-0.26, 0.47], lean: 38 },
   ],
 }
