@@ -137,7 +137,7 @@ export const hamstrings: Record<number, Exercise> = {
         thumbs: 'up',
         right: { feet: { raise: 12, bend: 26 }, ankles: 95 },
       },
-      { right: { feet: { raise: 2, bend: 90 }, ankles: 95 }, hold: 0.5 },
+      { right: { feet: { raise: 2, bend: 84 }, ankles: 95 }, hold: 0.5 },
     ],
   }, // Cable Leg Curl
   75: {

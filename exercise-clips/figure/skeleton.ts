@@ -313,6 +313,8 @@ function arm(now: SideNow, side: Side, parts: Trunk, leg: Leg): Arm {
   const grip = add(wrist, times(fingers, SIZE.hand))
   const thumb = across(thumbs, fingers, chest.x)
   const palm = times(cross(fingers, thumb), -side)
+  // As with the shin: measured across the line from shoulder to wrist, the front of the bones never turns over.
+  const front = times(across(elbows, unit(sub(wrist, shoulder))), -1)
   return {
     side,
     shoulder,
@@ -320,8 +322,8 @@ function arm(now: SideNow, side: Side, parts: Trunk, leg: Leg): Arm {
     wrist,
     grip,
     thumb,
-    upper: frameAlong(shoulder, sub(shoulder, elbow), times(elbows, -1)),
-    fore: frameAlong(elbow, times(fore, -1), times(elbows, -1)),
+    upper: frameAlong(shoulder, sub(shoulder, elbow), front),
+    fore: frameAlong(elbow, times(fore, -1), front),
     hand: frameAlong(grip, times(fingers, -1), palm),
     flat: now.flat,
     miss: distance(grip, target),
@@ -363,7 +365,8 @@ function leg(now: SideNow, side: Side, parts: Trunk, heading: Frame): Leg {
   const target = mix(from.point, to.point, now.planted.t)
   const knees = blended(from.pole, to.pole, now.feet.from === now.feet.to ? now.knees.t : now.feet.t)
   const { joint: knee, end: ankle } = bent(hip, target, SIZE.thigh, SIZE.shin, knees)
-  const shin = frameAlong(knee, sub(knee, ankle), knees)
+  // The knee's direction lies behind the shin's front once the knee bends by more than 90 degrees.
+  const shin = frameAlong(knee, sub(knee, ankle), across(knees, unit(sub(ankle, hip))))
   const hanging = turnedFrame(shin, shin.z, -(now.ankles - 90))
   const stands = (now.planted.from ? 1 - now.planted.t : 0) + (now.planted.to ? now.planted.t : 0)
   const up = blended(hanging.y, planted.y, stands)
