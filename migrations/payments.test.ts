@@ -255,6 +255,27 @@ describe('other dates mean what the coach says:', () => {
     expect(await read()).toMatchObject({ asked: 650 })
   })
 
+  test('what was dropped of a renewal that was taken back isn’t dropped of the next one', async () => {
+    await add()
+    await goTo('2027-01-20')
+    await as(coach, { coaching_start: '2027-01-20', coaching_end: '2027-02-20', periods: 2 })
+    const [wrong] = await db.sql`select id from client_payments where client_email = ${ana} and period = 2`
+    await ask('drop_months($1)', [[wrong!.id]])
+    await as(coach, { coaching_start: '2027-01-05', coaching_end: '2027-02-05', periods: 1 })
+    await goTo('2027-02-05')
+    await as(coach, { coaching_start: '2027-02-05', coaching_end: '2027-03-05', periods: 2 })
+    expect(await read()).toMatchObject({ asked: 1000 })
+  })
+
+  test('a shorter plan keeps the months that have begun, also if the coach has set no price', async () => {
+    await add({ plan_type: 'ליווי 4 חודשים', subscription_price: null, coaching_end: '2027-05-05' })
+    await goTo('2027-02-10')
+    await as(coach, { plan_type: monthly, coaching_end: '2027-03-05' })
+    expect(await db.sql`select period_months from clients where email = ${ana}`).toEqual([
+      { period_months: 2 },
+    ])
+  })
+
   test('any other number is refused, and so is a second step back', async () => {
     await add()
     for (const periods of [0, 3]) await expect(as(coach, { periods })).rejects.toThrow('המנוי השתנה בינתיים')
