@@ -294,7 +294,7 @@ describe('deleting an account', () => {
 
     expect(await remove(trainee, ` ${trainee.toUpperCase()} `)).toEqual({
       status: 200,
-      body: { ok: true, deleted: { clients: 1, client_deputies: 1, coach_notifications: 1, push_tokens: 1 } },
+      body: { ok: true, deleted: { clients: 1, client_deputies: 1, push_tokens: 1 } },
     })
     expect(await opens(trainee, OLD)).toBe(false)
     expect((await db.sql`select path from storage.files order by path`).map(({ path }) => path)).toEqual([
