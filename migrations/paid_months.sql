@@ -114,10 +114,10 @@ begin
   update client_payments set charge_id = charge where id = m.id;
 end $$;
 
+drop function if exists private.pay_month(client_payments, bigint);
 /* Marks a month as paid with this money. If at most a shekel is missing, the month costs what came: people pay three months
    for 2,000 shekels with 666 each. `p_payment` is the payment that has paid it; by default the newest that still counts, for
    money that was left over. */
-drop function if exists private.pay_month(client_payments, bigint);
 create or replace function private.pay_month(m client_payments, p_money numeric, p_payment bigint default null) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare

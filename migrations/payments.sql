@@ -210,9 +210,9 @@ begin
   return months;
 end $$;
 
+drop function if exists private.place_months(clients, int, date);
 /* Hides the months that the present period has instead of earlier ones, or that it leaves out, and shows those that are
    needed again. What was hidden by periods before it stays hidden. */
-drop function if exists private.place_months(clients, int, date);
 create or replace function private.place_months(trainee clients, p_months int) returns void
 language plpgsql set timezone = 'Asia/Jerusalem' as $$
 declare
