@@ -39,7 +39,7 @@ const pulldown: Exercise = {
   still: 0, // shows the grip
   equipment: [...pulldownSeat, cable({ from: [0.1, 2.2, 0], long: 1.05, aside: 0.6 })],
   poses: [
-    { ...seated, lean: -11, hands: [0.03, 1.62, 0.42], elbows: 'down', thumbs: 'in' },
+    { ...seated, lean: -11, hands: [0.03, 1.635, 0.42], elbows: 'down', thumbs: 'in' },
     { hands: [0.08, 1.06, 0.42], squeeze: 0.03, head: -8 },
   ],
 }
@@ -120,7 +120,7 @@ const seatedRow: Exercise = {
       lean: 6,
       feet: [0.86, 0.43, 0.14],
       heels: -70,
-      hands: [0.58, 0.72, 0.05],
+      hands: [0.643, 0.72, 0.05],
       elbows: [-0.6, -0.6, 0.45],
       thumbs: 'up',
       squeeze: -0.04,
@@ -130,14 +130,15 @@ const seatedRow: Exercise = {
 }
 
 const bentRow: Exercise = {
-  view: 60,
+  view: 138,
+  above: 14,
   equipment: [barbell()],
   poses: [
     {
       hips: [-0.27, 0.85],
       lean: 47,
       feet: [0.08, 0, 0.13],
-      hands: [0.09, 0.58, 0.28],
+      hands: [0.09, 0.548, 0.28],
       elbows: [-0.4, 0.9, 0.5],
       thumbs: 'in',
     },
@@ -147,7 +148,8 @@ const bentRow: Exercise = {
 
 /** One hand and one knee on a bench. */
 const oneArmRow: Exercise = {
-  view: 50,
+  view: 72,
+  above: 22,
   equipment: [dumbbells({ hands: 'right' }), bench({ at: 0.15 })],
   poses: [
     {
@@ -156,7 +158,7 @@ const oneArmRow: Exercise = {
       left: {
         feet: [-0.5, 0.5, 0],
         ankles: 150,
-        hands: [0.24, 0.465, 0.02],
+        hands: [0.46, 0.465, 0.02],
         palms: 'flat',
         fingers: [1, 0, 0],
         thumbs: 'in',
@@ -164,7 +166,7 @@ const oneArmRow: Exercise = {
       },
       right: {
         feet: [-0.2, 0, 0.42],
-        hands: [0.22, 0.34, 0.29],
+        hands: [0.22, 0.272, 0.29],
         elbows: [-0.5, 0.9, 0.1],
         thumbs: [1, 0, 0],
         squeeze: -0.03,
@@ -204,7 +206,7 @@ const machineRow: Exercise = {
     {
       ...seated,
       lean: 3,
-      hands: [0.62, 1, 0.24],
+      hands: [0.675, 1, 0.24],
       elbows: [-0.7, -0.4, 0.4],
       thumbs: 'up',
       squeeze: -0.03,
@@ -220,7 +222,7 @@ const pullUp: Exercise = {
   equipment: [fixedBar({ high: 2.3 })],
   poses: [
     {
-      shoulders: [0.02, 1.72],
+      shoulders: [0.02, 1.675],
       hands: [0, 2.3, 0.38],
       elbows: 'down out',
       thumbs: 'in',
@@ -232,9 +234,9 @@ const pullUp: Exercise = {
 }
 
 const chinUp = vary(pullUp, {
-  view: 50,
+  view: 132,
   every: { hands: [0, 2.3, 0.19], thumbs: 'out', elbows: 'down front' },
-  poses: [{ shoulders: [0, 1.65] }, { shoulders: [-0.17, 2.16] }],
+  poses: [{ shoulders: [0, 1.63] }, { shoulders: [-0.17, 2.16] }],
 })
 
 // Shrugs
@@ -260,7 +262,8 @@ const barShrug = vary(shrug, {
 
 /** The legs lie at 45 degrees on a pad that ends below the hips. */
 const backExtension: Exercise = {
-  view: 75,
+  view: 102,
+  above: 16,
   equipment: [
     block({ at: [-0.045, 0], size: [0.28, 0.07, 0.42], from: 0.705, tilt: 45, colour: 'pad' }),
     block({ at: [-0.02, 0], size: [0.07, 0.66, 0.07], colour: 'frame' }),
@@ -297,6 +300,7 @@ const faceDown: Pose = {
 
 const birdDog: Exercise = bothSides({
   view: 80,
+  above: 18,
   equipment: [mat()],
   poses: [
     {
@@ -311,7 +315,7 @@ const birdDog: Exercise = bothSides({
       elbows: 'down',
     },
     {
-      right: { hands: { raise: 170, out: 0 }, fingers: 'up', thumbs: 'out' },
+      right: { hands: { raise: 170, out: 0 }, fingers: 'up' },
       left: { feet: { raise: 0, reach: 1 } },
       hold: 0.5,
     },
@@ -328,14 +332,15 @@ export const back: Record<number, Exercise> = {
     equipment: [...pulldownSeat, cable({ from: [0.1, 2.2, 0], handle: 'v', aside: 0.6 })],
     view: 110,
     every: { thumbs: 'back' },
-    poses: [{ hands: [0.08, 1.66, 0.05] }, { hands: [0.15, 0.98, 0.06], elbows: 'down out' }],
+    poses: [{ hands: [0.08, 1.675, 0.05] }, { hands: [0.15, 0.98, 0.06], elbows: 'down out' }],
   }), // Close-Grip Lat Pulldown
   158: backExtension, // Back Extension
   159: shrug, // Dumbbell Shrug
   160: vary(bentRow, {
     equipment: [tBar()],
+    view: 108,
     every: { feet: [0.08, 0, 0.24], elbows: [-0.5, 0.9, 0.3], thumbs: [1, 0, 0] },
-    poses: [{ hands: [0.1, 0.56, 0.06] }, { hands: [0.06, 0.8, 0.07] }],
+    poses: [{ hands: [0.1, 0.54, 0.06] }, { hands: [0.06, 0.8, 0.07] }],
   }), // T-Bar Row
   161: straightArmPulldown, // Straight-Arm Pulldown
   162: machineRow, // Chest-Supported Machine Row
@@ -354,29 +359,31 @@ export const back: Record<number, Exercise> = {
   165: vary(pulldown, {
     equipment: [...pulldownSeat, cable({ from: [0.1, 2.2, 0], long: 0.6, aside: 0.6 })],
     every: { thumbs: 'out' },
-    poses: [{ hands: [0.06, 1.67, 0.19] }, { hands: [0.09, 1.04, 0.19] }],
+    poses: [{ hands: [0.06, 1.69, 0.19] }, { hands: [0.09, 1.04, 0.19] }],
   }), // Underhand Lat Pulldown
   166: {
-    view: 60,
+    view: 122,
+    above: 14,
     equipment: [dumbbells(), ...slopedPad],
     poses: [
-      { ...onSlopedPad, hands: [0.36, 0.53, 0.2], elbows: [-0.6, 0.8, 0.3], thumbs: [1, 0, 0] },
+      { ...onSlopedPad, hands: [0.36, 0.495, 0.2], elbows: [-0.6, 0.8, 0.3], thumbs: [1, 0, 0] },
       { hands: [0.17, 0.87, 0.27], squeeze: 0.04 },
     ],
   }, // Chest-Supported Dumbbell Row
   167: barShrug, // Barbell Shrug
   1178: {
-    view: 75,
+    view: 72,
+    above: 24,
     equipment: [mat()],
     poses: [
-      { ...faceDown, hands: { raise: 172, out: 60 }, fingers: 'up', thumbs: 'out' },
+      { ...faceDown, hands: { raise: 172, out: 60 }, fingers: 'up', thumbs: 'in' },
       { curl: [-9, -9], feet: { raise: -9 }, hands: { raise: 174, out: 60 }, hold: 0.7 },
     ],
   }, // Superman
   1179: vary(pulldown, {
     equipment: [...pulldownSeat, parallelBar, post({ at: [0.7, 0], high: 2.3 })],
     every: { thumbs: 'back' },
-    poses: [{ hands: [0.05, 1.64, 0.28] }, { hands: [0.08, 1.1, 0.28] }],
+    poses: [{ hands: [0.05, 1.68, 0.28] }, { hands: [0.08, 1.1, 0.28] }],
   }), // Neutral-Grip Lat Pulldown
   1180: vary(pulldown, {
     view: 120,
@@ -386,7 +393,7 @@ export const back: Record<number, Exercise> = {
     ],
     every: { left: { hands: { on: 'thigh', at: [0.1, -0.16, 0.02] }, elbows: 'out back', thumbs: 'in' } },
     poses: [
-      { bend: -6, right: { hands: [0.06, 1.68, 0.19], elbows: 'down', thumbs: 'in' } },
+      { bend: -6, right: { hands: [0.06, 1.695, 0.19], elbows: 'down', thumbs: 'in' } },
       { bend: 9, right: { hands: [0.04, 0.98, 0.26], elbows: 'down back', thumbs: 'back' } },
     ],
   }), // Single-Arm Lat Pulldown
@@ -397,7 +404,7 @@ export const back: Record<number, Exercise> = {
       {
         ...kneeling,
         lean: 4,
-        right: { hands: [0.38, 1.49, 0.16], elbows: 'down', thumbs: 'in' },
+        right: { hands: [0.385, 1.5, 0.16], elbows: 'down', thumbs: 'in' },
         left: {
           feet: [0.55, 0, 0.12],
           ankles: undefined,
@@ -416,7 +423,7 @@ export const back: Record<number, Exercise> = {
       block({ at: [0.78, 0], size: [0.08, 0.08, 0.8], from: 1.3, colour: 'frame' }),
       post({ at: [0.78, 0], high: 1.35 }),
     ],
-    poses: [{ hands: [0.05, 1.65, 0.24] }, { hands: [0.09, 1.07, 0.36] }],
+    poses: [{ hands: [0.05, 1.685, 0.24] }, { hands: [0.09, 1.07, 0.36] }],
   }), // Plate-Loaded Pulldown
   1183: vary(pullUp, {
     equipment: [
@@ -431,7 +438,7 @@ export const back: Record<number, Exercise> = {
       elbows: 'down',
       feet: { raise: -6, out: 12, bend: 40 },
     },
-    poses: [{ shoulders: [-0.02, 1.66] }, { shoulders: [-0.12, 2.14] }],
+    poses: [{ shoulders: [-0.02, 1.638] }, { shoulders: [-0.12, 2.14] }],
   }), // Neutral-Grip Pull-Up
   1184: vary(chinUp, {
     equipment: [
@@ -439,12 +446,13 @@ export const back: Record<number, Exercise> = {
       band([0.02, 2.3, 0], 'right foot'),
       band([0.02, 2.3, 0.03], 'right foot'),
     ],
-    view: 60,
+    view: 112,
     every: { right: { feet: { raise: 22, reach: 0.98 }, ankles: 95 } },
-    poses: [{ shoulders: [-0.1, 1.66] }, { shoulders: [-0.19, 2.13], lean: -8 }],
+    poses: [{ shoulders: [-0.1, 1.64] }, { shoulders: [-0.19, 2.13], lean: -8 }],
   }), // Band-Assisted Chin-Up
   1185: vary(chinUp, {
     equipment: [fixedBar({ high: 2.3 }), weightBelt()],
+    view: 108,
     every: { feet: { raise: -8, bend: 30 } },
     poses: [{}, { lean: -4, shoulders: [-0.15, 2.15] }],
   }), // Weighted Pull-Up
@@ -464,7 +472,7 @@ export const back: Record<number, Exercise> = {
         time: 0.7,
       },
       { feet: { raise: 2, reach: 0.99 }, ankles: 115, time: 0.5 },
-      { shoulders: [-0.02, 1.61], time: 2 },
+      { shoulders: [-0.02, 1.55], time: 2 },
       { feet: { raise: 75, bend: 105 }, time: 0.5 },
       { feet: [0.3, 0.75, 0.1], time: 0.3 },
     ],
@@ -472,15 +480,15 @@ export const back: Record<number, Exercise> = {
   1187: vary(pullUp, {
     every: { hands: [0, 2.3, 0.28], lean: 0, feet: { raise: 0, reach: 0.99 } },
     poses: [
-      { shoulders: [0, 1.64], shrug: 0.03 },
-      { shoulders: [-0.02, 1.74], shrug: -0.045, squeeze: 0.02, hold: 0.6 },
+      { shoulders: [0, 1.614], shrug: 0.03 },
+      { shoulders: [0, 1.684], shrug: -0.045, squeeze: 0.02, hold: 0.6 },
     ],
   }), // Scapular Pull-Up
   1188: {
     ...pullUp,
-    view: 30,
+    view: 128,
     poses: [
-      { ...pullUp.poses[0], shoulders: [0, 1.65], hands: [0, 2.3, 0.2], feet: { raise: 0, reach: 0.99 } },
+      { ...pullUp.poses[0], shoulders: [0, 1.632], hands: [0, 2.3, 0.2], feet: { raise: 0, reach: 0.99 } },
     ],
   }, // Dead Hang
   1189: {
@@ -489,8 +497,8 @@ export const back: Record<number, Exercise> = {
     equipment: [fixedBar({ high: 0.8, wide: 1.7 })],
     poses: [
       {
-        shoulders: [-0.37, 0.33],
-        lean: -79,
+        shoulders: [-0.375, 0.305],
+        lean: -80,
         feet: [1.035, 0.152, 0.1],
         heels: -60,
         hands: [0, 0.8, 0.3],
@@ -510,7 +518,7 @@ export const back: Record<number, Exercise> = {
         lean: -42,
         feet: [0.72, 0.05, 0.1],
         heels: -15,
-        hands: [0.2, 1.44, 0.13],
+        hands: [0.213, 1.45, 0.13],
         thumbs: 'up',
         elbows: 'down',
       },
@@ -520,16 +528,17 @@ export const back: Record<number, Exercise> = {
   1191: vary(bentRow, {
     equipment: [dumbbells()],
     every: { lean: 55, elbows: [-0.6, 0.8, 0.25], thumbs: [1, 0, 0] },
-    poses: [{ hands: [0.14, 0.52, 0.2] }, { hands: [-0.1, 0.83, 0.26] }],
+    poses: [{ hands: [0.14, 0.485, 0.2] }, { hands: [-0.1, 0.83, 0.26] }],
   }), // Bent-Over Dumbbell Row
   1192: vary(bentRow, {
     every: { hips: [-0.2, 0.87], lean: 35, thumbs: 'out', elbows: [-1, 0.4, 0.15] },
-    poses: [{ hands: [0.06, 0.66, 0.2] }, { hands: [-0.01, 0.92, 0.2] }],
+    poses: [{ hands: [0.06, 0.627, 0.2] }, { hands: [-0.01, 0.92, 0.2] }],
   }), // Underhand Barbell Row
   1193: vary(bentRow, {
     view: 65,
     still: 0,
     equipment: [barbell({ plates: 0.225 })],
+    above: 10,
     every: { hips: [-0.33, 0.78], lean: 83, feet: [0.14, 0, 0.13] },
     poses: [
       { hands: [0.13, 0.225, 0.3], hold: 0.5 },
@@ -547,7 +556,7 @@ export const back: Record<number, Exercise> = {
     still: 0,
     equipment: [...seatedRow.equipment!.slice(0, 2), cable({ from: [1.2, 0.75, 0], long: 1, aside: 0.08 })],
     every: { thumbs: 'in', elbows: [-1, 0, 0.9] },
-    poses: [{ hands: [0.53, 0.78, 0.36] }, { hands: [0.14, 0.72, 0.36] }],
+    poses: [{ hands: [0.62, 0.78, 0.36] }, { hands: [0.14, 0.72, 0.36] }],
   }), // Wide-Grip Seated Cable Row
   1196: vary(seatedRow, {
     equipment: [
@@ -556,7 +565,7 @@ export const back: Record<number, Exercise> = {
     ],
     every: { left: { hands: { on: 'thigh', at: [0.09, -0.36, 0] }, elbows: 'out', squeeze: 0 } },
     poses: [
-      { twist: -14, hands: [0.64, 0.7, 0.13] },
+      { twist: -14, hands: [0.68, 0.7, 0.13] },
       { twist: 10, hands: [0.18, 0.62, 0.22] },
     ],
   }), // Single-Arm Cable Row
@@ -578,7 +587,7 @@ export const back: Record<number, Exercise> = {
         lean: 4,
         feet: { raise: 87.5, reach: 0.995, room: true },
         ankles: 92,
-        hands: [0.58, 0.42, 0.12],
+        hands: [0.665, 0.42, 0.12],
         elbows: [-0.7, -0.5, 0.4],
         thumbs: 'up',
         squeeze: -0.03,
@@ -587,7 +596,8 @@ export const back: Record<number, Exercise> = {
     ],
   }, // Seated Band Row
   1199: {
-    view: 40,
+    view: 160,
+    above: 20,
     equipment: [landmine({ from: [-0.1, 0.05, 1.9], hand: 'right hand', plates: 0.17 })],
     poses: [
       {
@@ -597,7 +607,7 @@ export const back: Record<number, Exercise> = {
         right: {
           feet: [-0.45, 0, 0.14],
           heels: 25,
-          hands: [0.14, 0.4, 0.3],
+          hands: [0.14, 0.385, 0.3],
           elbows: [-0.2, 0.7, 0.8],
           thumbs: 'in',
         },
@@ -629,7 +639,7 @@ export const back: Record<number, Exercise> = {
         lean: 90,
         feet: { raise: 0 },
         ankles: 140,
-        hands: [0.45, 0.4, 0.3],
+        hands: [0.45, 0.385, 0.3],
         elbows: [-0.3, 0.9, 0.6],
         thumbs: 'in',
         head: 0,
@@ -639,13 +649,14 @@ export const back: Record<number, Exercise> = {
   }, // Seal Row
   1201: bothSides({
     view: 25,
+    above: 30,
     equipment: [
       kettlebell({ hand: 'right hand', hangs: true }),
       kettlebell({ hand: 'left hand', hangs: true }),
     ],
     poses: [
       {
-        hips: [-0.34, 0.72],
+        hips: [-0.34, 0.737],
         lean: 74,
         feet: [0.12, 0, 0.36],
         toes: 20,
@@ -658,11 +669,12 @@ export const back: Record<number, Exercise> = {
     ],
   }), // Gorilla Row
   1202: bothSides({
-    view: 45,
+    view: 70,
+    above: 26,
     equipment: [hexDumbbells()],
     poses: [
       {
-        ...inLine(0.64),
+        ...inLine(0.682),
         feet: [-1.3, 0, 0.26],
         hands: [0, 0.055, 0.2],
         elbows: [-0.8, 0.5, 0.3],
@@ -681,12 +693,12 @@ export const back: Record<number, Exercise> = {
       band([0.12, 2.1, -0.03], 'left hand'),
     ],
     poses: [
-      { ...kneeling, hands: [0.08, 1.55, 0.16], elbows: 'down', thumbs: 'in' },
+      { ...kneeling, hands: [0.08, 1.603, 0.16], elbows: 'down', thumbs: 'in' },
       { hands: [0.08, 0.92, 0.27], squeeze: 0.03, hold: 0.6 },
     ],
   }, // Band Lat Pulldown
   1204: {
-    view: 75,
+    view: 100,
     still: 0,
     equipment: [seat({ back: 6 }), pulloverMachine],
     poses: [
@@ -710,8 +722,8 @@ export const back: Record<number, Exercise> = {
     equipment: [ezBar(), bench({ seat: 0.18 })],
     poses: [
       { ...onBench, hands: [-0.46, 1.16, 0.17], elbows: 'front out', thumbs: 'in' },
-      { hands: [-0.82, 1.04, 0.17], time: 0.8 },
-      { hands: [-1.04, 0.65, 0.17], time: 0.7 },
+      { hands: [-0.85, 1.05, 0.17], time: 0.8 },
+      { hands: [-1.08, 0.67, 0.17], time: 0.7 },
     ],
   }, // EZ-Bar Pullover
   1207: vary(barShrug, { equipment: [smith({ at: 0.12 })] }), // Smith Machine Shrug
@@ -732,7 +744,8 @@ export const back: Record<number, Exercise> = {
     poses: [{ hands: [-0.19, 0.77, 0.23] }, { hands: [-0.19, 0.83, 0.23], shrug: 0.055 }],
   }), // Behind-the-Back Shrug
   1211: {
-    view: 40,
+    view: 150,
+    above: 14,
     equipment: [dumbbells({ size: 0.6 }), ...slopedPad],
     poses: [
       { ...onSlopedPad, hands: { raise: 45, out: 8, reach: 0.98 }, elbows: 'out', thumbs: [1, 0, 0] },
@@ -740,7 +753,8 @@ export const back: Record<number, Exercise> = {
     ],
   }, // Incline Y-Raise
   1212: {
-    view: 55,
+    view: 125,
+    above: 14,
     still: 0,
     equipment: [
       barbell({ plates: 0.225 }),
@@ -752,18 +766,18 @@ export const back: Record<number, Exercise> = {
     ],
     poses: [
       {
-        hips: [-0.32, 0.76],
+        hips: [-0.32, 0.782],
         lean: 56,
         hands: [0.09, 0.425, 0.27],
         elbows: 'back out',
         thumbs: 'in',
       },
-      { hips: [-0.14, 0.9], lean: 26, hands: [0.1, 0.72, 0.27], time: 0.8 },
+      { hips: [-0.14, 0.9], lean: 26, hands: [0.1, 0.7, 0.27], time: 0.8 },
       { hips: [-0.02, 0.925], lean: -2, hands: [0.12, 0.77, 0.27], squeeze: 0.02, time: 0.6, hold: 0.5 },
     ],
   }, // Rack Pull
   1213: {
-    view: 75,
+    view: 105,
     equipment: [
       seat({ long: 0.44 }),
       pad({ on: 'chest', at: [-0.15, -0.06, 0], size: [0.1, 0.16, 0.42] }),
@@ -820,19 +834,21 @@ export const back: Record<number, Exercise> = {
     above: 30,
     equipment: [mat()],
     poses: [
-      { ...faceDown, hands: { raise: 172, out: 80 }, fingers: 'up', thumbs: 'out', curl: [0, -6] },
-      { hands: { raise: 92, out: 95, reach: 0.98 }, fingers: 'out', thumbs: 'up', time: 0.9 },
+      { ...faceDown, hands: { raise: 172, out: 80 }, fingers: 'up', thumbs: 'in', curl: [0, -6] },
+      { hands: { raise: 92, out: 95, reach: 0.98 }, fingers: 'out', thumbs: 'up', time: 0.8 },
+      { hands: { raise: 28, out: 100, reach: 0.96 }, fingers: 'down', thumbs: 'front', time: 0.6 },
       {
         hands: { on: 'hips', at: [-0.15, 0.1, 0.06] },
         elbows: 'out back',
         fingers: 'in down',
         thumbs: 'up',
-        time: 0.9,
+        time: 0.6,
       },
     ],
   }, // Prone Swimmer
   1218: {
-    view: 60,
+    view: 122,
+    above: 16,
     equipment: [barbellAt({ on: 'chest', at: [-0.09, 0.05, 0] }, { plates: 0 }), bench({ at: 0.12 })],
     poses: [
       {
@@ -848,7 +864,8 @@ export const back: Record<number, Exercise> = {
     ],
   }, // Seated Good Morning
   1219: {
-    view: 65,
+    view: 105,
+    above: 14,
     equipment: [
       band(
         'right foot',

@@ -57,7 +57,11 @@ const sidePlank: Exercise = {
       feet: { raise: 0 },
       ankles: 95,
       right: { hands: [-0.5, 0.035, 0.34], thumbs: 'up', elbows: 'out' },
-      left: { hands: { on: 'hips', at: [0.02, 0.12, 0.15] }, elbows: 'out' },
+      left: {
+        feet: { raise: 7, out: -90 }, // one foot on the other
+        hands: { on: 'hips', at: [0.02, 0.12, 0.15] },
+        elbows: 'out',
+      },
     },
   ],
 }
@@ -69,17 +73,25 @@ const ballUnderArms: Equipment = (body) =>
 /** Both hands and the chest move together: forward, and to the right. */
 const stirred = (front: number, right: number): Pose => ({
   ...inLine(0.86),
-  shoulders: [-0.16 + front * 0.6, 0.86, right * 0.6],
+  shoulders: [-0.115, 0.86, right * 0.4],
   feet: [-1.24, 0, 0.24],
-  right: { hands: [0.13 + front, 0.57, 0.13 + right], elbows: 'down', thumbs: 'up' },
-  left: { hands: [0.13 + front, 0.57, 0.13 - right], elbows: 'down', thumbs: 'up' },
+  right: { hands: [0.19 + front, 0.57, 0.13 + right], elbows: 'down', thumbs: 'up' },
+  left: { hands: [0.19 + front, 0.57, 0.13 - right], elbows: 'down', thumbs: 'up' },
   time: 0.7,
 })
 
 const strapPlank: Exercise = {
   view: 75,
   equipment: [straps({ from: [-1.15, 2.3, 0], to: 'foot' })],
-  poses: [{ ...highPlank.poses[0], ...inLine(0.61, { raised: 0.3 }), hands: [0.05, 0.015, 0.19], heels: 85 }],
+  poses: [
+    {
+      ...highPlank.poses[0],
+      ...inLine(0.61, { raised: 0.3 }),
+      feet: [-1.335, 0.312, 0.09],
+      hands: [0.05, 0.015, 0.19],
+      heels: 85,
+    },
+  ],
 }
 
 // On the back
@@ -128,7 +140,7 @@ const hanging: Exercise = {
   equipment: [fixedBar({ high: 2.3 })],
   poses: [
     {
-      shoulders: [0, 1.66],
+      shoulders: [0, 1.635],
       hands: [0, 2.3, 0.22],
       elbows: 'out',
       thumbs: 'in',
@@ -137,7 +149,7 @@ const hanging: Exercise = {
       head: 0,
     },
     { feet: { raise: 90, reach: 0.99 } },
-    { lean: -30, curl: [30, 0], shoulders: [-0.06, 1.67], time: 0.6 },
+    { lean: -30, curl: [30, 0], shoulders: [-0.06, 1.64], time: 0.6 },
   ],
 }
 
@@ -271,7 +283,7 @@ export const core: Record<number, Exercise> = {
         left: { hands: [0.2, 1.25, 0.03], elbows: 'down out', thumbs: 'up' },
       },
       {
-        right: { hands: [0.55, 1.27, 0.035], elbows: 'down out', thumbs: 'up' },
+        right: { hands: [0.575, 1.27, 0.035], elbows: 'down out', thumbs: 'up' },
         left: { hands: [0.57, 1.25, 0.03], elbows: 'down out', thumbs: 'up' },
         hold: 1,
       },
@@ -294,7 +306,7 @@ export const core: Record<number, Exercise> = {
     poses: [
       {},
       { feet: { raise: 88, bend: 95 } },
-      { feet: { raise: 100, bend: 105 }, lean: -30, curl: [30, 0], shoulders: [-0.06, 1.67] },
+      { feet: { raise: 100, bend: 105 }, lean: -30, curl: [30, 0], shoulders: [-0.06, 1.64] },
     ],
   }), // Hanging Knee Raise
   1329: {
@@ -326,12 +338,12 @@ export const core: Record<number, Exercise> = {
   1330: {
     ...legRaise,
     poses: [
-      { ...stretched, hands: { raise: 172, out: 60 }, fingers: 'up', thumbs: 'out' },
+      { ...stretched, hands: { raise: 172, out: 60 }, fingers: 'up', thumbs: 'in' },
       {
         lean: -30,
         curl: [12, 18],
         feet: { raise: 114 },
-        hands: { on: 'shin', at: [0.06, -0.3, 0.01] },
+        hands: { on: 'shin', at: [0.06, -0.37, 0.01] },
         elbows: 'out',
         fingers: 'up front',
         thumbs: 'in',
@@ -356,7 +368,7 @@ export const core: Record<number, Exercise> = {
         ankles: 140,
         hands: { raise: 172, out: 60 },
         fingers: 'up',
-        thumbs: 'out',
+        thumbs: 'in',
       },
     ],
   }, // Hollow Body Hold
@@ -369,24 +381,24 @@ export const core: Record<number, Exercise> = {
         twist: -38,
         feet: [0.06, 0, 0.3],
         toes: 15,
-        right: { hands: [0.24, 1.62, -0.34], elbows: 'down', thumbs: 'up' },
-        left: { hands: [0.24, 1.68, 0.36], elbows: 'down', thumbs: 'up' },
+        right: { hands: [0.26, 1.66, -0.38], elbows: 'down', thumbs: 'up' },
+        left: { hands: [0.26, 1.72, 0.4], elbows: 'down', thumbs: 'up' },
       },
       {
         hips: [-0.06, 0.85],
         lean: 8,
         twist: 0,
-        right: { hands: [0.55, 1.16, 0.03], elbows: 'down', thumbs: 'up' },
-        left: { hands: [0.55, 1.22, 0], elbows: 'down', thumbs: 'up' },
+        right: { hands: [0.6, 1.16, 0.03], elbows: 'down', thumbs: 'up' },
+        left: { hands: [0.6, 1.22, 0], elbows: 'down', thumbs: 'up' },
         time: 0.7,
       },
       {
         time: 0.7,
-        hips: [-0.08, 0.8, 0.06],
-        lean: 22,
+        hips: [-0.16, 0.72, 0.06],
+        lean: 36,
         twist: 38,
-        right: { hands: [0.32, 0.75, 0.36], elbows: 'down', thumbs: 'up' },
-        left: { hands: [0.33, 0.8, -0.33], elbows: 'down', thumbs: 'up', heels: 30, toes: -15 },
+        right: { hands: [0.35, 0.64, 0.36], elbows: 'down', thumbs: 'up' },
+        left: { hands: [0.36, 0.69, -0.33], elbows: 'down', thumbs: 'up', heels: 30, toes: -15 },
       },
     ],
   }, // Cable Wood Chop
@@ -444,7 +456,11 @@ export const core: Record<number, Exercise> = {
     ...highPlank,
     view: 50,
     poses: [
-      { ...highPlank.poses[0], feet: [-1.3, 0, 0.24], time: 0.7 },
+      { ...highPlank.poses[0], feet: [-1.3, 0, 0.24], time: 0.45 },
+      {
+        right: { hands: [-0.02, 0.28, 0.1], fingers: 'up in', thumbs: 'back', elbows: 'down out' },
+        time: 0.45,
+      },
       {
         right: {
           hands: { on: 'chest', at: [0.11, 0, -0.15] },
@@ -452,7 +468,7 @@ export const core: Record<number, Exercise> = {
           thumbs: 'up',
           elbows: 'down out',
         },
-        time: 0.7,
+        time: 0.45,
         hold: 0.2,
       },
     ],
@@ -578,7 +594,7 @@ export const core: Record<number, Exercise> = {
   1348: vary(hanging, {
     poses: [
       {},
-      { feet: { raise: 95, reach: 0.99 }, lean: -18, curl: [10, 0], shoulders: [-0.12, 1.68] },
+      { feet: { raise: 95, reach: 0.99 }, lean: -18, curl: [10, 0], shoulders: [-0.12, 1.65] },
       { feet: { raise: 120, reach: 0.99 }, lean: -56, curl: [10, 4], shoulders: [-0.29, 1.71], time: 0.8 },
     ],
   }), // Toes-to-Bar
@@ -599,7 +615,7 @@ export const core: Record<number, Exercise> = {
   1351: vary(sidePlank, {
     poses: [
       { shoulders: [-0.51, 0.51], lean: -72, bend: 6 },
-      { shoulders: [-0.45, 0.44], lean: -81, bend: -24, feet: { raise: 0, reach: 0.98 } },
+      { shoulders: [-0.45, 0.44], lean: -81, bend: -24 },
     ],
   }), // Side Plank Hip Dips
   1352: bothSides({

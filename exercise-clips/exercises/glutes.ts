@@ -69,7 +69,11 @@ const clamshell: Exercise = {
       knees: 'front',
       ankles: 95,
       right: { hands: [-0.95, 0.04, 0.05], elbows: 'front' },
-      left: { hands: { on: 'hips', at: [0.2, 0.2, 0.05] }, elbows: 'front' },
+      left: {
+        feet: { raise: 11, out: -90, reach: 0.71 },
+        hands: { on: 'hips', at: [0.2, 0.2, 0.05] },
+        elbows: 'front',
+      },
     },
     { left: { knees: 'front out' } },
   ],
@@ -127,11 +131,11 @@ export const glutes: Record<number, Exercise> = {
   }), // Barbell Glute Bridge
   78: vary(gluteBridge, {
     every: {
-      hands: { on: 'hips', at: [0.44, 0.16, 0.04] },
+      hands: { on: 'hips', at: [0.375, 0.285, 0.04] },
       palms: 'flat',
       fingers: 'in',
       elbows: 'out',
-      left: { feet: { raise: 112, bend: 110 }, ankles: 110 },
+      left: { feet: { raise: 130, bend: 122 }, ankles: 110 },
     },
   }), // Single-Leg Glute Bridge
   79: vary(gluteBridge, {

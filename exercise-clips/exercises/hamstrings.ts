@@ -34,8 +34,8 @@ export const hamstrings: Record<number, Exercise> = {
     equipment: [barbell()],
     poses: [
       { hands: [0.12, 0.77, 0.27], elbows: 'back', thumbs: 'in' },
-      { hips: [-0.14, 0.915], lean: 45, hands: [0.17, 0.64, 0.27] },
-      { hips: [-0.21, 0.895], lean: 84, hands: [0.19, 0.33, 0.27], head: -15 },
+      { hips: [-0.14, 0.915], lean: 45, hands: [0.17, 0.622, 0.27] },
+      { hips: [-0.21, 0.895], lean: 84, hands: [0.19, 0.32, 0.27], head: -15 },
     ],
   }, // Stiff-Legged Deadlift
   69: {

@@ -71,7 +71,10 @@ export const hips: Record<number, Exercise> = {
     view: 150,
     above: 16,
     equipment: [mat()],
-    poses: [allFours, { right: { feet: { raise: 88, out: 68, bend: 90 } }, hold: 0.5 }],
+    poses: [
+      { ...allFours, knees: 'up' },
+      { right: { feet: { raise: 80, out: 72, bend: 90 }, knees: 'up' }, hold: 0.5 },
+    ],
   }, // Fire Hydrant
   84: {
     view: 5,
@@ -135,13 +138,21 @@ export const hips: Record<number, Exercise> = {
     above: 16,
     equipment: [mat({ at: -0.1 })],
     poses: [
-      { ...onSide, right: { ...onSide.right, feet: { raise: 22, bend: 40 } } },
+      {
+        ...onSide,
+        right: { ...onSide.right, feet: { raise: 22, bend: 40 } },
+        left: { ...onSide.left, feet: { raise: -6, out: 90, reach: 1 } },
+      },
       { left: { ...onSide.left, feet: { raise: 42, out: 90, reach: 1 } }, hold: 0.5 },
     ],
   }, // Side-Lying Leg Raise
   88: {
     view: 75,
-    equipment: [mat({ at: -0.2 }), block({ at: [0.82, 0], size: [0.42, 0.53, 0.6], colour: 'pad' })],
+    equipment: [
+      mat({ at: -0.2 }),
+      block({ at: [0.84, 0], size: [0.36, 0.08, 0.6], from: 0.45, colour: 'pad' }),
+      ...[0.26, -0.26].map((z) => post({ at: [0.84, z], high: 0.45 })),
+    ],
     poses: [
       {
         shoulders: [-0.5, 0.5],
@@ -163,7 +174,11 @@ export const hips: Record<number, Exercise> = {
     above: 18,
     equipment: [mat({ at: -0.1 })],
     poses: [
-      { ...onSide, left: { ...onSide.left, feet: { raise: 78, out: -8, bend: 95 } } },
+      {
+        ...onSide,
+        right: { ...onSide.right, feet: { raise: 0, out: -90, reach: 1 } },
+        left: { ...onSide.left, feet: { raise: 78, out: -8, bend: 95 } },
+      },
       { right: { ...onSide.right, feet: { raise: 16, out: -90, reach: 1 } }, hold: 0.5 },
     ],
   }, // Side-Lying Hip Adduction
@@ -171,16 +186,16 @@ export const hips: Record<number, Exercise> = {
     view: 75,
     loop: 'round',
     equipment: [
-      block({ at: [0.98, 0], size: [0.85, 0.09, 0.6], colour: 'frame' }),
-      post({ at: [0.62, 0.22], high: 1.05 }),
-      post({ at: [0.62, -0.22], high: 1.05 }),
-      block({ at: [1, 0], size: [0.42, 0.16, 0.42], from: 0.09, colour: 'dark' }),
+      block({ at: [1.14, 0], size: [0.85, 0.09, 0.6], colour: 'frame' }),
+      post({ at: [0.78, 0.22], high: 1.05 }),
+      post({ at: [0.78, -0.22], high: 1.05 }),
+      block({ at: [1.16, 0], size: [0.42, 0.16, 0.42], from: 0.09, colour: 'dark' }),
     ],
     poses: [
       {
         hips: [-0.28, 0.76],
         lean: 52,
-        hands: [0.57, 0.92, 0.2],
+        hands: [0.725, 0.92, 0.2],
         elbows: 'down out',
         thumbs: 'up',
         head: -25,
@@ -201,15 +216,15 @@ export const hips: Record<number, Exercise> = {
     still: 2,
     equipment: [block({ at: [0.72, 0], size: [0.56, 0.5, 0.7] })],
     poses: [
-      { hold: 0.2, hands: { raise: 6, out: 90, reach: 0.97 }, time: 0.8 },
-      { hips: [-0.2, 0.68], lean: 36, hands: { raise: 40, out: 165, reach: 0.97 }, time: 0.5 },
+      { hold: 0.2, hands: { raise: 6, out: 90, reach: 0.97 }, thumbs: 'front in', time: 0.8 },
+      { hips: [-0.2, 0.68], lean: 36, hands: { raise: -40, out: -15, reach: 0.97 }, time: 0.5 },
       {
         hips: [0.3, 1.2],
         lean: 14,
         feet: { raise: 62, bend: 84 },
         ankles: 105,
-        hands: { raise: 120, out: 12, reach: 0.97 },
-        time: 0.4,
+        hands: { raise: 92, out: 14, reach: 0.97 },
+        time: 0.5,
       },
       {
         hips: [0.46, 0.98],

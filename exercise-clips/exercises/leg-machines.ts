@@ -13,7 +13,7 @@ import {
 } from '../equipment.ts'
 import { type Equipment, type Exercise, vary } from '../figure/pose.ts'
 import type { Vec } from '../figure/vectors.ts'
-import { seated } from './shared.ts'
+import { armsCrossed, seated } from './shared.ts'
 
 const legPress: Exercise = {
   view: 75,
@@ -192,7 +192,7 @@ const standingCalf: Exercise = {
 }
 
 const seatedCalf: Exercise = {
-  view: 82,
+  view: 112,
   equipment: [
     seat(),
     block({ at: [0.56, 0], size: [0.3, 0.12, 0.5], colour: 'frame' }),
@@ -237,7 +237,7 @@ const cableKickback: Exercise = {
 }
 
 const cableAbduction: Exercise = {
-  view: 22,
+  view: 42,
   equipment: [cable({ from: [0.3, 0.14, -0.78], to: 'right ankle', handle: 'strap', aside: -0.2 })],
   poses: [
     {
@@ -282,7 +282,11 @@ export const legMachines: Record<number, Exercise> = {
   18: lyingCurl, // Lying Leg Curl
   22: standingCalf, // Standing Calf Raise
   23: seatedCurl, // Seated Leg Curl
-  26: abduction, // Hip Abduction Machine
+  26: vary(abduction, {
+    view: 48,
+    equipment: hipMachine(false).filter((_, i) => i !== 1),
+    every: armsCrossed,
+  }), // Hip Abduction Machine
   27: vary(abduction, {
     equipment: hipMachine(true),
     still: 0,

@@ -6,8 +6,8 @@ const deadlift: Exercise = {
   still: 0,
   equipment: [barbell({ plates: 0.225 })],
   poses: [
-    { hips: [-0.33, 0.6], lean: 60, hands: [0.065, 0.225, 0.27], elbows: 'back', thumbs: 'in' },
-    { hips: [-0.28, 0.84], lean: 55, hands: [0.07, 0.5, 0.27], time: 0.8 },
+    { hips: [-0.33, 0.612], lean: 60, hands: [0.065, 0.225, 0.27], elbows: 'back', thumbs: 'in' },
+    { hips: [-0.28, 0.84], lean: 55, hands: [0.07, 0.482, 0.27], time: 0.8 },
     { hips: [-0.03, 0.925], lean: 0, hands: [0.09, 0.78, 0.27], time: 0.8 },
   ],
 }
@@ -19,7 +19,7 @@ const romanianDeadlift: Exercise = {
   poses: [
     { hips: [-0.03, 0.92], lean: 0, hands: [0.1, 0.78, 0.27], elbows: 'back', thumbs: 'in' },
     { hips: [-0.17, 0.9], lean: 36, hands: [0.09, 0.66, 0.27], time: 0.7 },
-    { hips: [-0.28, 0.86], lean: 70, hands: [0.07, 0.43, 0.27], time: 0.7 },
+    { hips: [-0.28, 0.86], lean: 70, hands: [0.07, 0.4, 0.27], time: 0.7 },
   ],
 }
 
@@ -64,11 +64,11 @@ const pullThrough: Exercise = {
       lean: 64,
       feet: [0.08, 0, 0.3],
       toes: 22,
-      hands: [-0.15, 0.55, 0.035],
+      hands: [-0.175, 0.525, 0.035],
       elbows: 'out front',
       thumbs: 'front',
     },
-    { hips: [-0.02, 0.895], lean: -2, hands: [0.17, 0.82, 0.06], hold: 0.5 },
+    { hips: [-0.02, 0.895], lean: -2, hands: [0.17, 0.778, 0.06], hold: 0.5 },
   ],
 }
 
@@ -94,9 +94,9 @@ export const legs: Record<number, Exercise> = {
   15: deadlift, // Barbell Deadlift
   21: romanianDeadlift, // Barbell Romanian Deadlift
   28: vary(romanianDeadlift, {
-    view: 62,
+    view: 100,
     equipment: [dumbbells({ size: 0.85 })],
-    poses: [{ hands: [0.12, 0.78, 0.2] }, { hands: [0.1, 0.66, 0.2] }, { hands: [0.09, 0.43, 0.2] }],
+    poses: [{ hands: [0.12, 0.78, 0.2] }, { hands: [0.1, 0.66, 0.2] }, { hands: [0.09, 0.39, 0.2] }],
   }), // Dumbbell Romanian Deadlift
   38: singleLegDeadlift, // Single-Leg Romanian Deadlift
   42: pullThrough, // Cable Pull-Through

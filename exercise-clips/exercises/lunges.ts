@@ -33,7 +33,7 @@ const splitSquat: Exercise = {
 
 /** Step by step: the picture moves with the figure. */
 const walkingLunge: Exercise = bothSides({
-  view: 50,
+  view: 35,
   equipment: [dumbbells()],
   loop: 'round',
   still: 2,
@@ -58,7 +58,7 @@ const walkingLunge: Exercise = bothSides({
 })
 
 const reverseLunge: Exercise = {
-  view: 118,
+  view: 135,
   equipment: [dumbbells()],
   poses: [
     { ...hanging, hips: [0.15, 0.92], lean: 1, toes: 3, feet: [0.26, 0, 0.11] },

@@ -213,7 +213,7 @@ const jumpSquat: Exercise = {
       feet: [0.01, 0.42, 0.12],
       ankles: 140,
       hands: { raise: 100, out: 16, bend: 8 },
-      time: 0.4,
+      time: 0.45,
       hold: 0.1,
     },
   ],

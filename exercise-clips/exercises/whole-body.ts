@@ -22,16 +22,17 @@ const atSides = { raise: 6, out: 90, reach: 0.97 } as const
 const burpee: Exercise = {
   view: 75,
   loop: 'round',
-  still: 8,
+  still: 9,
   poses: [
-    { ...standing, hands: atSides, time: 0.45 },
+    { ...standing, hands: atSides, time: 0.6 },
     { hips: [-0.2, 0.72], lean: 50, hands: [0.36, 0.52, 0.22], palms: 'flat', elbows: 'out', time: 0.35 },
     { ...crouched, ...onHands, time: 0.35 },
-    { ...plank, time: 0.35 },
+    { ...plank, time: 0.45 },
     { ...flat, time: 0.4, hold: 0.1 },
     { ...plank, time: 0.4 },
-    { ...crouched, time: 0.4 },
-    { hips: [-0.2, 0.72], lean: 50, hands: [0.36, 0.52, 0.22], palms: 'flat', elbows: 'out', time: 0.3 },
+    { ...crouched, hips: [-0.13, 0.455], time: 0.4 },
+    { hips: [-0.2, 0.7], lean: 54, hands: [0.32, 0.46, 0.22], palms: 'flat', elbows: 'out', time: 0.3 },
+    { hips: [-0.08, 0.87], lean: 16, hands: [0.48, 1.1, 0.22], heels: 8, time: 0.3 },
     {
       ...standing,
       ...{ hips: [0.02, 1.18], feet: [0.08, 0.2, 0.11], heels: 32 },
@@ -95,7 +96,7 @@ const bellPressed: Pose = {
   hips: [-0.03, 0.905],
   lean: 0,
   left: { hands: { raise: 14, out: 88, reach: 0.97 }, elbows: 'back' },
-  right: { hands: [0, 1.96, 0.19], elbows: 'out', thumbs: 'in' },
+  right: { hands: [0, 2.035, 0.19], elbows: 'out', thumbs: 'in' },
 }
 
 /** Two ropes from an anchor on the floor to the hands. The waves follow the hands. */
@@ -247,7 +248,7 @@ export const wholeBody: Record<number, Exercise> = {
       {
         hips: [0, 0.13],
         lean: -42,
-        right: { feet: [0.42, 0, 0.16], hands: [-0.3, 1.09, 0.19], thumbs: 'up', elbows: 'out' },
+        right: { feet: [0.42, 0, 0.16], hands: [-0.3, 1.135, 0.19], thumbs: 'up', elbows: 'out' },
         left: {
           feet: [0.83, 0.1, 0.25],
           ankles: 95,
@@ -275,7 +276,7 @@ export const wholeBody: Record<number, Exercise> = {
       {
         hips: [0, 0.5],
         lean: 0,
-        right: { feet: [0.42, 0, 0.14], hands: [0, 1.58, 0.19], thumbs: 'up', elbows: 'out' },
+        right: { feet: [0.42, 0, 0.14], hands: [0, 1.625, 0.19], thumbs: 'up', elbows: 'out' },
         left: {
           feet: [-0.42, 0.1, 0.12],
           ankles: 140,
@@ -289,7 +290,7 @@ export const wholeBody: Record<number, Exercise> = {
       {
         hips: [0.14, 0.74],
         lean: 8,
-        right: { feet: [0.42, 0, 0.13], hands: [0.2, 1.8, 0.19], thumbs: 'up', elbows: 'out' },
+        right: { feet: [0.42, 0, 0.13], hands: [0.2, 1.865, 0.19], thumbs: 'up', elbows: 'out' },
         left: {
           feet: [-0.05, 0.14, 0.12],
           heels: 40,
@@ -302,7 +303,7 @@ export const wholeBody: Record<number, Exercise> = {
       {
         hips: [0.3, 0.92],
         lean: 0,
-        right: { feet: [0.42, 0, 0.12], hands: [0.3, 1.98, 0.19], thumbs: 'up', elbows: 'out' },
+        right: { feet: [0.42, 0, 0.12], hands: [0.3, 2.045, 0.19], thumbs: 'up', elbows: 'out' },
         left: {
           feet: [0.4, 0, 0.12],
           hands: { raise: 18, out: 90, reach: 0.92 },
@@ -322,7 +323,7 @@ export const wholeBody: Record<number, Exercise> = {
         hips: [-0.14, 0.8],
         lean: 20,
         feet: [0.08, 0, 0.2],
-        elbows: 'back',
+        elbows: 'down',
         thumbs: 'up',
         right: { hands: [0.38, 1.22, 0.2] },
         left: { hands: [0.4, 0.8, 0.2] },
@@ -338,20 +339,29 @@ export const wholeBody: Record<number, Exercise> = {
       {
         hips: [0, 1.0],
         heels: 30,
-        hands: [0.04, 1.95, 0.14],
+        hands: [0.04, 2.05, 0.14],
         palms: 'flat',
         fingers: 'up',
         elbows: 'out',
         thumbs: 'back',
         hold: 0.2,
       },
-      { hips: [-0.1, 0.84], lean: 30, heels: 0, hands: [0.56, 1.1, 0.14], fingers: 'front', time: 0.35 },
+      {
+        hips: [-0.1, 0.84],
+        lean: 30,
+        heels: 0,
+        hands: [0.56, 1.1, 0.14],
+        fingers: 'front',
+        thumbs: 'up',
+        time: 0.35,
+      },
       {
         hips: [-0.3, 0.6],
         lean: 78,
         feet: [0.08, 0, 0.2],
         hands: [0.36, 0.17, 0.14],
         fingers: 'down front',
+        thumbs: 'front up',
         time: 0.3,
       },
     ],
@@ -370,7 +380,7 @@ export const wholeBody: Record<number, Exercise> = {
         thumbs: 'back',
       },
       { ...standing, feet: [0.08, 0, 0.18], hands: { on: 'chest', at: [0.26, 0.16, 0.13] }, time: 0.6 },
-      { heels: 24, hips: [0, 0.99], hands: [0.24, 1.99, 0.15], time: 0.4 },
+      { heels: 24, hips: [0, 0.99], hands: [0.22, 2.04, 0.15], time: 0.4 },
     ],
   }, // Wall Ball
   3046: bothSides({
@@ -509,14 +519,14 @@ export const wholeBody: Record<number, Exercise> = {
       { hips: [-0.03, 0.925], hands: [0.19, 1.66, 0.25], time: 0.2 },
       {
         hips: [0, 0.78],
-        hands: [0, 1.83, 0.27],
+        hands: [0, 1.895, 0.27],
         elbows: 'out',
         right: { feet: [0.42, 0, 0.14] },
         left: { feet: [-0.42, 0, 0.14], heels: 38 },
         time: 0.25,
         hold: 0.25,
       },
-      { hips: [-0.03, 0.925], feet: [0.08, 0, 0.15], heels: 0, hands: [0, 1.98, 0.27], time: 0.5, hold: 0.3 },
+      { hips: [-0.03, 0.925], feet: [0.08, 0, 0.15], heels: 0, hands: [0, 2.04, 0.27], time: 0.5, hold: 0.3 },
       { hands: [0.2, 1.62, 0.25], time: 0.4 },
       { ...rack(0.14, 1.39), time: 0.3 },
       { ...clean.poses[5]!, time: 0.6 },
@@ -525,12 +535,13 @@ export const wholeBody: Record<number, Exercise> = {
   3053: {
     view: 40,
     loop: 'round',
-    still: 3,
+    still: 4,
     equipment: [barbell()],
     poses: [
-      { ...fromFloor, hips: [-0.3, 0.5], lean: 60, hands: [0.07, 0.225, 0.44], time: 0.9, hold: 0.2 },
-      { hips: [-0.2, 0.8], lean: 44, hands: [0.19, 0.62, 0.44], time: 0.6 },
+      { ...fromFloor, hips: [-0.3, 0.56], lean: 60, hands: [0.07, 0.225, 0.44], time: 0.9, hold: 0.2 },
+      { hips: [-0.2, 0.8], lean: 44, hands: [0.17, 0.57, 0.44], time: 0.6 },
       { ...atHips, hands: [0.12, 0.95, 0.44], time: 0.3 },
+      { hips: [-0.08, 0.8], lean: 4, heels: 6, hands: [0.2, 1.28, 0.44], elbows: 'up out back', time: 0.25 },
       {
         hips: [-0.2, 0.46],
         lean: 22,
@@ -538,14 +549,14 @@ export const wholeBody: Record<number, Exercise> = {
         shrug: 0,
         feet: [0.08, 0, 0.2],
         toes: 20,
-        hands: [0, 1.42, 0.44],
-        elbows: 'out',
-        time: 0.45,
+        hands: [0, 1.48, 0.44],
+        elbows: 'out back',
+        time: 0.3,
         hold: 0.15,
       },
-      { hips: [-0.03, 0.92], lean: 0, hands: [-0.02, 1.9, 0.44], time: 0.7, hold: 0.4 },
-      { hips: [-0.12, 0.88], lean: 26, hands: [0.18, 0.78, 0.44], time: 0.7 },
-      { hips: [-0.24, 0.7], lean: 50, hands: [0.19, 0.48, 0.44], time: 0.4 },
+      { hips: [-0.03, 0.92], lean: 0, hands: [-0.02, 1.98, 0.44], time: 0.7, hold: 0.4 },
+      { hips: [-0.12, 0.88], lean: 26, hands: [0.17, 0.74, 0.44], time: 0.7 },
+      { hips: [-0.24, 0.7], lean: 50, hands: [0.17, 0.44, 0.44], time: 0.4 },
     ],
   }, // Barbell Snatch
 }

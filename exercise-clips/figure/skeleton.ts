@@ -11,6 +11,7 @@ import {
   dot,
   type Frame,
   frameAlong,
+  length,
   middle,
   mix,
   pointIn,
@@ -313,8 +314,12 @@ function arm(now: SideNow, side: Side, parts: Trunk, leg: Leg): Arm {
   const grip = add(wrist, times(fingers, SIZE.hand))
   const thumb = across(thumbs, fingers, chest.x)
   const palm = times(cross(fingers, thumb), -side)
-  // As with the shin: measured across the line from shoulder to wrist, the front of the bones never turns over.
-  const front = times(across(elbows, unit(sub(wrist, shoulder))), -1)
+  // Where the elbow really is decides which way the bones face. Only a straight arm needs to be told.
+  const line = unit(sub(wrist, shoulder))
+  const aside = sub(elbow, add(shoulder, times(line, dot(sub(elbow, shoulder), line))))
+  const front = times(length(aside) > 0.005 ? aside : across(elbows, line), -1)
+  const upper = frameAlong(shoulder, sub(shoulder, elbow), front)
+  const along = times(fore, -1)
   return {
     side,
     shoulder,
@@ -322,8 +327,9 @@ function arm(now: SideNow, side: Side, parts: Trunk, leg: Leg): Arm {
     wrist,
     grip,
     thumb,
-    upper: frameAlong(shoulder, sub(shoulder, elbow), front),
-    fore: frameAlong(elbow, times(fore, -1), front),
+    upper,
+    // Both bones turn around the elbow's axis, so the forearm doesn't turn over when the hand is near the shoulder.
+    fore: { o: elbow, x: cross(along, upper.z), y: along, z: upper.z },
     hand: frameAlong(grip, times(fingers, -1), palm),
     flat: now.flat,
     miss: distance(grip, target),
@@ -365,8 +371,9 @@ function leg(now: SideNow, side: Side, parts: Trunk, heading: Frame): Leg {
   const target = mix(from.point, to.point, now.planted.t)
   const knees = blended(from.pole, to.pole, now.feet.from === now.feet.to ? now.knees.t : now.feet.t)
   const { joint: knee, end: ankle } = bent(hip, target, SIZE.thigh, SIZE.shin, knees)
-  // The knee's direction lies behind the shin's front once the knee bends by more than 90 degrees.
-  const shin = frameAlong(knee, sub(knee, ankle), across(knees, unit(sub(ankle, hip))))
+  // Measured across the line from hip to ankle, the front of the bones never turns over.
+  const front = across(knees, unit(sub(ankle, hip)))
+  const shin = frameAlong(knee, sub(knee, ankle), front)
   const hanging = turnedFrame(shin, shin.z, -(now.ankles - 90))
   const stands = (now.planted.from ? 1 - now.planted.t : 0) + (now.planted.to ? now.planted.t : 0)
   const up = blended(hanging.y, planted.y, stands)
@@ -377,7 +384,7 @@ function leg(now: SideNow, side: Side, parts: Trunk, heading: Frame): Leg {
     knee,
     ankle,
     ball: pointIn(foot, [SIZE.foot, -SIZE.ankle, 0]),
-    thigh: frameAlong(hip, sub(hip, knee), knees),
+    thigh: frameAlong(hip, sub(hip, knee), front),
     shin,
     foot,
     toeBend: stands * (now.heels > 95 ? 0 : Math.max(0, Math.min(70, now.heels))),
