@@ -2,17 +2,16 @@
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { allAvoided, wordOf } from '../../../domain/nutrition/avoided-list.ts'
 import { typedEntries } from '../../../domain/nutrition/avoided-words.ts'
-import type { Meal } from '../../../domain/nutrition/menu.ts'
 import { avoidedInMenu, avoidedWarnings, withoutAvoided } from '../../../domain/nutrition/menu-avoided.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { update } from '../../ui/draw.ts'
 import { bindInput, textField } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
-import { indexOf } from '../../ui/records.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { choice } from '../../ui/tabs.ts'
 import { changeMenu, changePlan, type EditedMenu, foodsOf, isOpen } from './menu.ts'
+import { withTakenOut } from './taken-out.ts'
 
 export function avoidedFoods(menu: EditedMenu): TemplateResult | typeof nothing {
   const { avoid } = menu.now
@@ -75,15 +74,8 @@ const takenOutNote = (menu: EditedMenu): TemplateResult[] =>
 
 function bringBack(menu: EditedMenu): void {
   if (!menu.takenOut || !menu.page.requireEdit()) return
-  const { before, after } = menu.takenOut
-  const withFoods = (meal: Meal): Meal => {
-    const index = indexOf(after, meal)
-    if (meal === after[index]) return before[index]!
-    // The meal was edited since.
-    const lost = before[index]?.items.filter((item) => indexOf(after[index]!.items, item) < 0)
-    return lost?.length ? { ...meal, items: [...meal.items, ...lost] } : meal
-  }
-  changePlan(menu, (plan) => plan.map(withFoods))
+  const { takenOut } = menu
+  changePlan(menu, (plan) => withTakenOut(plan, takenOut))
   update(menu, { takenOut: null })
 }
 

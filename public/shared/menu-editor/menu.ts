@@ -31,6 +31,7 @@ import type { MenuItem } from '../../ui/menu.ts'
 import { type Change, indexOf, keyOf, replaced, withOwnKeys } from '../../ui/records.ts'
 import type { LateLibrary } from '../libraries/late.ts'
 import type { EditorPage, Saved } from '../plans/stored.ts'
+import type { TakenOut } from './taken-out.ts'
 
 /** Everything that is saved together. */
 export interface MenuDocument {
@@ -116,8 +117,8 @@ export interface EditedMenu {
   proposed: MenuDocument | null
   /** The meals before the last merge of options, so that it can be undone. */
   mergeUndo: Meal[] | null
-  /** The meals before and after the avoided foods were last taken out, so that it can be undone. */
-  takenOut: { names: string[]; before: Meal[]; after: Meal[] } | null
+  /** The avoided foods that were last taken out of the menu, so that it can be undone. */
+  takenOut: TakenOut | null
   /** Another menu has replaced the whole one. The trainee's targets will be saved with it. */
   isReplaced: boolean
   /** The end of the new menu is missing. Its sums don't become the trainee's targets. */
