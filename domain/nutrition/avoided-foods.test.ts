@@ -153,3 +153,9 @@ test('a wider word covers a narrower one', () => {
     pairs.map(() => [true, false]),
   )
 })
+
+test('whatever somebody has typed into the list, menus can be searched for it', () => {
+  const odd = ['[[ חוץ מטונה', 'גבינה\\ חוץ מקוטג׳', '(א+)+$ חוץ מטונה', 'חוץ מעוף', '*', '']
+  expect(heldIn(`${'א'.repeat(40)} ב טונה`, odd)).toBe(null)
+  expect(heldIn('סלמון בתנור', [...odd, 'סלמון'])).toBe('surely')
+})

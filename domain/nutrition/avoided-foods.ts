@@ -385,7 +385,8 @@ function withoutExcepted(name: string, isExcepted: (name: string) => boolean, sa
   for (const length of [1, 2, 3])
     for (let at = 0; at + length <= words.length; at++)
       if (isExcepted(words.slice(at, at + length).join(' '))) words.splice(at, length, '§')
-  return words.join(' ').replace(new RegExp(`(?:(?:${plain(KINDS)}|${anyOf(said)!.source}) )*§`, 'gu'), '')
+  const described = [plain(KINDS), anyOf(said)?.source].filter(Boolean).join('|')
+  return words.join(' ').replace(new RegExp(`(?:(?:${described}) )*§`, 'gu'), '')
 }
 
 const tests = new Map<string, Test>()
@@ -401,15 +402,15 @@ function testFor(entry: string): Test {
   const excepted = but
     .flatMap((words) => words.split(AND))
     .map((word) => (groupOf(word) === key ? testOfFood(plain(word)) : testFor(word)))
+  // Somebody has typed the word. In an expression, its brackets and stars would mean something else.
+  const said = key ? GROUPS[key]!.said : avoided.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
   const isExcepted = (name: string) => excepted.some((other) => other(name) === 'surely')
   const results = new Map<string, Held>()
   const remembered: Test = (written) => {
     const before = results.get(written)
     if (before !== undefined) return before
     const name = plain(written).toLowerCase()
-    const held = test(
-      but.length ? withoutExcepted(name, isExcepted, key ? GROUPS[key]!.said : avoided) : name,
-    )
+    const held = test(but.length ? withoutExcepted(name, isExcepted, said) : name)
     results.set(written, held)
     return held
   }

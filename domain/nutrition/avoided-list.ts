@@ -9,8 +9,15 @@ const ENTRY = /^(.*\S)\s*\((?!חוץ|מלבד|למעט|פרט)([^()]*)\)$/s
 export const wordOf = (entry: string): string => ENTRY.exec(entry)?.[1] ?? entry
 export const reasonOf = (entry: string): string => ENTRY.exec(entry)?.[2] ?? ''
 
+/** Usual spellings: "צלייאק" and "ציליאק", "G-6-PD" */
+export const CELIAC = 'צי?לי+אק'
+export const G6PD = 'g[- ]?6[- ]?pd'
+
 /** Not "לא אלרגיה, פשוט לא אוהב". */
-const HARMS = /(?<!(?:לא|ללא|בלי|אין) )(?:אלרגי|אנפילק|רגיש|סבילות|צליאק|g6pd|(?<!\p{L})ב?הי?ריון|רפואי)/iu
+const HARMS = new RegExp(
+  `(?<!(?:לא|ללא|בלי|אין) )(?:אלרגי|אנפילק|רגיש|סבילות|${CELIAC}|${G6PD}|(?<!\\p{L})ב?הי?ריון|רפואי)`,
+  'iu',
+)
 
 /** Whether the food would harm the trainee. The AI's menus never hold such foods. */
 export const isHarmful = (entry: string): boolean => HARMS.test(reasonOf(entry))

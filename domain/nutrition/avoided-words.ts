@@ -3,15 +3,15 @@
  * if it forgot an allergy, so the request's own plain words for allergies and illnesses count too, and no others.
  */
 import { AND, covers, isAllergen, misspeltAllergen, namesFood, usualWords } from './avoided-foods.ts'
-import { allAvoided, isHarmful, reasonOf, wordOf } from './avoided-list.ts'
+import { allAvoided, CELIAC, G6PD, isHarmful, reasonOf, wordOf } from './avoided-list.ts'
 import type { Foods } from './foods.ts'
 
 /** What a word for an allergy or illness is stored as. */
 const REASONS: [said: RegExp, reason: string][] = [
   [/אלרגי/, 'אלרגיה'],
   [/רגיש|סבילות/, 'רגישות'],
-  [/צי?לי+אק/, 'צליאק'],
-  [/g[- ]?6[- ]?pd/i, 'G6PD'],
+  [new RegExp(CELIAC), 'צליאק'],
+  [new RegExp(G6PD, 'i'), 'G6PD'],
   [/הי?ריון|^הרה$/, 'היריון'],
 ]
 const reasonIn = (text: string): string => REASONS.find(([said]) => said.test(text))?.[1] ?? ''
@@ -38,8 +38,10 @@ export const typedEntries = (typed: string, reason: string, foods: Foods): strin
 
 const ALLERGY = /(?<!\p{L})[והשמלבכ]?(?:אלרגי|רגיש|אי[- ]סבילות)\p{L}*/gu
 /** These imply what isn't eaten. "Pregnant" is also "in week 20 of a pregnancy". */
-const ILLNESS =
-  /(?<!\p{L})[והשבל]{0,2}(?:צי?לי+אק\p{L}*|g[- ]?6[- ]?pd|(?<=ב|(?:חודש|שבוע) \S+ ל)הי?ריון|הרה)(?!\p{L})/giu
+const ILLNESS = new RegExp(
+  `(?<!\\p{L})[והשבל]{0,2}(?:${CELIAC}\\p{L}*|${G6PD}|(?<=ב|(?:חודש|שבוע) \\S+ ל)הי?ריון|הרה)(?!\\p{L})`,
+  'giu',
+)
 
 /** "not allergic", "was allergic", "I thought that I was allergic" */
 const NOT =
