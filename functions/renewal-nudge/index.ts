@@ -199,6 +199,7 @@ async function tellEnded(run: Run): Promise<number> {
   const open = ended.filter(
     (trainee) => canRenewPeriod(run, trainee) && trainee.period_end_push !== trainee.coaching_end,
   )
+  const onCards = await newCards(run, open)
   const title = '⏳ תקופת הליווי הסתיימה'
   const body = 'כדי להמשיך בליווי, הסדר את התשלום לחודש הנוכחי מול המאמן.'
   return tellEach(run, open, async (trainee) => {
@@ -206,8 +207,10 @@ async function tellEnded(run: Run): Promise<number> {
     const bell = { reason: 'period_ended', coaching_end: end }
     // Somebody who has just moved in with a past period may well have paid for the present one.
     const is_paid = !trainee.was_over && (await hasPaidAhead(run, trainee))
-    if (is_paid || trainee.was_over) {
-      run.plan.push({ step: 'ended', email: trainee.email, skip: is_paid ? 'paid ahead' : 'moved in' })
+    const trainsOn = onCards.has(trainee.email)
+    if (is_paid || trainee.was_over || trainsOn) {
+      const skip = is_paid ? 'paid ahead' : trainsOn ? 'punch card' : 'moved in'
+      run.plan.push({ step: 'ended', email: trainee.email, skip })
       await tellOnce(run.call, trainee, 'period_end_push', end, () =>
         ringBell(run, trainee, is_paid ? { ...bell, is_paid } : bell),
       )
@@ -219,6 +222,28 @@ async function tellEnded(run: Run): Promise<number> {
       await ringBell(run, trainee, bell)
     })
   })
+}
+
+/** Returns who got a punch card since their period ended. They go on with its workouts, and owe nothing for a new month. */
+async function newCards({ call: { sb } }: Run, trainees: readonly Trainee[]): Promise<Set<string>> {
+  const holders = trainees.filter(({ sessions_remaining }) => (sessions_remaining ?? 0) > 0)
+  const given = await read(
+    sb
+      .from('studio_package_orders')
+      .select('client_email,approved_at')
+      .eq('kind', 'sessions')
+      .eq('applied', true)
+      .in(
+        'client_email',
+        holders.map(({ email }) => email),
+      ),
+  )
+  const isNew = ({ email, coaching_end }: Trainee) =>
+    given.some(
+      ({ client_email, approved_at }) =>
+        client_email === email && approved_at && israelToday(new Date(approved_at)).ymd >= coaching_end!,
+    )
+  return new Set(holders.filter(isNew).map(({ email }) => email))
 }
 
 /** Returns whether the trainee's credit covers the next month. Then only the coach has something to do. */

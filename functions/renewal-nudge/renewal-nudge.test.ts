@@ -183,6 +183,24 @@ test('whoever has paid for the next month isn’t asked for money when the perio
   expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
 })
 
+test('whoever goes on with a punch card isn’t asked for another month when the period ends', async () => {
+  const ended = {
+    coaching_end: addDays(ymd, -1),
+    plan_type: 'ליווי חודשי',
+    client_type: 'both',
+    sessions_remaining: 10,
+  }
+  const cards: Record<string, number> = { 'new-card': 0, 'old-card': 20 }
+  for (const [name, days] of Object.entries(cards)) {
+    await add(name, ended)
+    await db.sql`insert into studio_package_orders (owner_email, client_email, kind, applied, approved_at)
+      values (${coach}, ${address(name)}, 'sessions', true, now() - ${days} * interval '1 day')`
+  }
+  expect(await run()).toContain(counts(0, 0, 0, 0, 1, 1))
+  expect(await told()).toEqual([expect.stringMatching(/^old-card: /)])
+  expect(await run()).toContain(counts(0, 0, 0, 0, 0, 0))
+})
+
 test('a trainee who can’t be told now is told by the next run, and holds up nobody else', async () => {
   for (const name of ['a', 'b']) await add(name, { coaching_end: ymd })
   await db.sql`alter table messages add constraint nothing_for_a check (client_email <> ${db.sql.unsafe(`'${address('a')}'`)})`
