@@ -10,7 +10,7 @@ const openScreen = (page: Page, name: string) =>
     .getByRole('button', { name: new RegExp(`^${name}`) })
     .click()
 
-test('a pending coach is approved from the first screen, enters their panel, and the owner is led to choose a role', async ({
+test('a pending coach is approved with a role from the first screen, and can edit at once', async ({
   pageOf,
   panelOf,
 }) => {
@@ -21,11 +21,12 @@ test('a pending coach is approved from the first screen, enters their panel, and
   await page.getByRole('button', { name: 'מאמנים שממתינים לאישור' }).click()
   const waiting = page.locator('.waiting')
   await waiting.getByRole('button', { name: '✓ אשר' }).click()
-  await notice(page, 'המאמן אושר כמאמן רגיל (צפייה) ✓')
+  await page.getByRole('dialog').getByRole('button', { name: 'מאמן בכיר' }).click()
+  await notice(page, 'המאמן אושר כמאמן בכיר ✓')
   await expect(waiting).toBeHidden()
-  await expect(page.getByRole('button', { name: 'עדכן דרגה' })).toBeInViewport()
   await panel.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await expect(panel.getByRole('heading', { name: 'המתאמנים שלי' })).toBeAttached()
+  await expect(panel.getByRole('button', { name: '+ הוסף' }).first()).toBeEnabled()
 })
 
 test('credits are granted once although two pages approve the request, and an outdated page can’t set a balance', async ({
@@ -136,6 +137,7 @@ test('a late answer to an approval does not close the card that the owner has op
   await openScreen(page, 'מאמנים')
   const answer = await hang(page, 'rest/v1/transaction')
   await page.locator('.waiting').getByRole('button', { name: '✓ אשר' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'מאמן רגיל' }).click()
   await page.locator('.line-table').getByRole('button', { name: 'גלית אדלר' }).click()
   const balance = page.getByRole('textbox', { name: 'קבע יתרה' })
   await balance.fill('700')

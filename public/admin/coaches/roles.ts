@@ -8,7 +8,7 @@ import { once } from '../../rows/once.ts'
 import { together } from '../../rows/reading.ts'
 import { mailWelcome } from '../../session/session.ts'
 import { TELL_THEM } from '../../shared/profile/sign-in-help.ts'
-import { ask } from '../../ui/ask.ts'
+import { ask, choose } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { update } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
@@ -38,8 +38,22 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
   admin: 'עריכה, וגישה לרשימות של מנהל המערכת',
 }
 
-/** Returns whether the coach is approved now. A regular coach can only view, so choosing a role is the next step. */
-export async function approvePendingCoach(coach: Coach): Promise<boolean> {
+/**
+ * Asks for the coach's role and approves them with it. The welcome mail follows, and opens the panel with all that the role
+ * includes.
+ */
+export async function approvePendingCoach(coach: Coach): Promise<void> {
+  const answers = (['regular', 'studio_owner', 'senior'] as const).map(
+    (role) => [role, `${ROLES[role]} · ${WITH_ROLE[role]}`] as const,
+  )
+  const role = await choose(`איזו דרגה לתת ל־${nameOf(coach)}?`, answers)
+  if (!role) return
+  const isApproved = role === 'regular' ? await approveViewer(coach) : await changeCoachRole(coach, role)
+  if (isApproved) void welcome('coach', coach)
+}
+
+/** Whoever referred the coach is rewarded later, when the coach gets a role that works. */
+async function approveViewer(coach: Coach): Promise<boolean> {
   const change = sb.from('coaches').update({ role: 'regular' }).eq('id', coach.id).eq('role', 'pending')
   const answer = await once(change)
   if (!succeeded(answer, 'המאמן כבר לא ממתין לאישור. רענן את הרשימה.', 'שגיאה באישור')) {
@@ -48,7 +62,6 @@ export async function approvePendingCoach(coach: Coach): Promise<boolean> {
   }
   changeCoach(coach.email, { role: 'regular' })
   toast(`המאמן אושר כמאמן רגיל (צפייה) ✓ · ${TELL_THEM}`, 'ok', { seconds: 8 })
-  void welcome('coach', coach)
   return true
 }
 
@@ -153,29 +166,42 @@ export function roleEditor(coach: Coach, opening: object): TemplateResult {
         choose: (role) => update(draft, { role }),
       })}
       <p class="quiet">${brings.filter(Boolean).join(' · ')}</p>
-      <button class="button" ?disabled=${!role || role === 'pending'} @click=${press(() => changeCoachRole(coach, role!, draft))}>עדכן דרגה</button>
+      <button class="button" ?disabled=${!role || role === 'pending'} @click=${press(() => saveRole(coach, role!, draft))}>עדכן דרגה</button>
     </div>`
 }
 
-async function changeCoachRole(coach: Coach, role: string, draft: { role: string | null }): Promise<void> {
+async function saveRole(coach: Coach, role: string, draft: { role: string | null }): Promise<void> {
+  const wasPending = coach.role === 'pending'
+  if (!(await changeCoachRole(coach, role))) return
+  draft.role = null
+  if (wasPending) void welcome('coach', coach)
+}
+
+/** Returns whether the coach has the role now. */
+async function changeCoachRole(coach: Coach, role: string): Promise<boolean> {
   if (coach.role === 'studio_owner' && role !== coach.role) {
     const left = await leftBehind(coach, true)
-    if (left === null) return
+    if (left === null) return false
     const question = `לשנות את הדרגה של ${nameOf(coach)} ל"${roleName(role)}"?${left}`
-    if (!(await ask(question, { yes: 'שנה דרגה', no: 'השאר', danger: true }))) return
+    if (!(await ask(question, { yes: 'שנה דרגה', no: 'השאר', danger: true }))) return false
   }
   const change = { p_coach: coach.email, p_role: role, p_shown: coach.role }
   const answer = await once(sb.rpc('set_coach_role', change))
-  if (!succeeded(answer, undefined, 'שגיאה בעדכון דרגה')) return
+  if (!succeeded(answer, undefined, 'שגיאה בעדכון דרגה')) return false
   const { data } = answer
-  draft.role = null
   if (!data?.done) {
     toast('הדרגה השתנתה בינתיים — הרשימה עודכנה', 'err')
-    return void coaches.load(wholePage)
+    void coaches.load(wholePage)
+    return false
   }
   changeCoach(coach.email, { role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
   const success =
-    role === 'studio_owner' ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓' : 'דרגה עודכנה ✓'
+    role === 'studio_owner'
+      ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓'
+      : coach.role === 'pending'
+        ? `המאמן אושר כ${roleName(role)} ✓ · ${TELL_THEM}`
+        : 'דרגה עודכנה ✓'
   toast(data.rewarded ? `${success} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : success)
   if (data.credited || data.rewarded) void wallets.load(wholePage)
+  return true
 }

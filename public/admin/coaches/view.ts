@@ -4,9 +4,9 @@ import { ref } from 'lit-html/directives/ref.js'
 import { nameOf } from '../../../domain/address.ts'
 import { counted, number } from '../../../domain/numbers.ts'
 import { press } from '../../ui/button.ts'
-import { changed, redraw } from '../../ui/draw.ts'
+import { changed } from '../../ui/draw.ts'
 import { searchField } from '../../ui/field.ts'
-import { fold, jumpTo } from '../../ui/fold.ts'
+import { fold } from '../../ui/fold.ts'
 import { lineTable } from '../../ui/line-table.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { skeleton } from '../../ui/loading.ts'
@@ -74,21 +74,10 @@ function pending(): unknown {
           more: alreadyAssigned(coach),
           actions: html`
             <button class="button" @click=${press(() => rejectCoach(coach))}>✕ דחה</button>
-            <button class=${`button ${index ? '' : 'main'}`} @click=${press(() => approve(coach))}>✓ אשר</button>`,
+            <button class=${`button ${index ? '' : 'main'}`} @click=${press(() => approvePendingCoach(coach))}>✓ אשר</button>`,
         }),
       )}</ul>
     </section>`
-}
-
-/** Approves a coach and opens their card at the role, the next thing to choose, unless others still wait above it. */
-async function approve(coach: Coach): Promise<void> {
-  const before = open
-  if (!(await approvePendingCoach(coach))) return
-  if (open !== before) return // the owner has opened another card in the meantime
-  find = ''
-  open = { email: coach.email }
-  redraw()
-  if (!coachList().some(({ role }) => role === 'pending')) jumpTo('coach-role')
 }
 
 /** Warns that trainees already name this coach: approval lets the coach see them. */
