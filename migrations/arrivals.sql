@@ -214,9 +214,10 @@ grant execute on function closed_coaches() to signed_in;
 
 /*
  * Hides rows of these coaches in every table that names a trainee and a coach or studio. All rows of the studio where the
- * caller trains stay open, whoever teaches there, and so do meetings that an earlier coach set as a deputy of the present
- * one. Only tables that the next coach reads too are open: add a new one here if its rules let the trainee's present coach
- * read what an earlier one wrote. The server calls this after the last file, so that later files' tables are covered too.
+ * caller trains stay open, whoever teaches there, and what the caller owes its owner and has paid there, also from the time when
+ * that was the coach. So do meetings that an earlier coach set as a deputy of the present one. Only tables that the next coach
+ * reads too are open: add a new one here if its rules let the trainee's present coach read what an earlier one wrote. The
+ * server calls this after the last file, so that later files' tables are covered too.
  */
 create or replace procedure private.close_earlier_coaches()
 language plpgsql as $$
@@ -230,7 +231,9 @@ begin
       string_agg(format('coalesce(%I not in (select closed_coaches()), true)', attname), ' and ' order by attname)
         || case when bool_or(attname = 'owner_email') then ' or owner_email = (select my_studio())' else '' end
         || case when attrelid = 'coach_meetings'::regclass
-          then ' or created_at > private.left_at(client_email, coach_email)' else '' end as closed
+          then ' or created_at > private.left_at(client_email, coach_email)' else '' end
+        || case when attrelid = any ('{client_debt_transactions, client_payments, receipts}'::regclass[])
+          then ' or coach_email = (select my_studio())' else '' end as closed
     from pg_attribute join pg_class on pg_class.oid = attrelid and relkind = 'r'
     where relnamespace = 'public'::regnamespace and attname in ('coach_email', 'senior_email', 'owner_email')
       and exists (select from pg_attribute trainee where trainee.attrelid = pg_class.oid and attname = 'client_email')

@@ -44,6 +44,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
 $$;
 
 /* Returns the caller's accounts with their coach and with earlier ones, but not with those that a borrowed key hides.
+   An earlier coach in whose studio they still train stays.
    `has_left`: the coach doesn't work here any more, so nobody could record what the caller pays them. */
 create or replace function own_debts() returns table (
   coach_email text, balance numeric, open_months numeric, has_left boolean
@@ -51,7 +52,8 @@ create or replace function own_debts() returns table (
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
   return query select a.coach_email, a.balance, a.open_months, not private.is_coach(a.coach_email)
-    from private.accounts(array[caller_email()]) a where a.coach_email not in (select closed_coaches());
+    from private.accounts(array[caller_email()]) a
+    where a.coach_email not in (select closed_coaches()) or a.coach_email = my_studio();
 end $$;
 grant execute on function client_debts to signed_in, server;
 grant execute on function own_debts to signed_in;

@@ -245,6 +245,35 @@ test('a password from her coach doesn’t show what she paid to a studio that sh
   expect([await punches(keys.Ron), await punches(keys.own)]).toEqual([0, 1])
 })
 
+test('a password from her next coach shows what she owes the studio where she still trains, but not its owner’s chat', async () => {
+  const keys = await keysOf(her)
+  await steps['Ron adds her']!(keys)
+  await db.sql`update coaches set role = 'studio_owner' where email = ${coach}`
+  await db.sql`update clients set studio_owner_email = ${coach} where email = ${her}`
+  await db.sql`delete from client_debt_transactions`
+  const theirs = { coach_email: coach, client_email: her }
+  await db.sql`insert into client_debt_transactions ${db.sql({ ...theirs, type: 'charge', status: 'approved', amount: 90 })}`
+  await db.sql`insert into receipts ${db.sql({ ...theirs, receipt_number: '1', amount: 5, receipt_date: '2026-01-01' })}`
+  await db.sql`insert into messages ${db.sql({ ...theirs, sender_email: her, content: 'x' })}`
+  await asOwner(`update clients set coach_email = '${otherCoach}' where email = '${her}'`)
+  const seen = () =>
+    db.as(
+      her,
+      async (sql) => [
+        (await sql`select from client_debt_transactions`).length,
+        (await sql`select from receipts`).length,
+        (await sql`select balance::int from own_debts() where coach_email = ${coach}`).map(
+          ({ balance }) => balance,
+        ),
+        (await sql`select from messages where coach_email = ${coach}`).length,
+      ],
+      keys.Michal,
+    )
+  expect(await seen()).toEqual([1, 1, [90], 0])
+  await asOwner(`update clients set studio_owner_email = null where email = '${her}'`)
+  expect(await seen()).toEqual([0, 0, [], 0])
+})
+
 test('whoever teaches her classes or meets her as a deputy now, an earlier coach’s name hides nothing of her present coach’s', async () => {
   const keys = await keysOf(her)
   await steps['Ron adds her']!(keys)
