@@ -53,6 +53,7 @@ const applicant = {
   freelancer_since: null,
   client_type: null,
   coach_email: 'owner@example.test',
+  agreed_at: null,
 }
 
 test.each<[string, Partial<Record<keyof typeof applicant, string | null>>, boolean]>([
@@ -62,6 +63,7 @@ test.each<[string, Partial<Record<keyof typeof applicant, string | null>>, boole
   ['whom the owner coaches since', { client_type: 'coaching', freelancer_since: '2026-12-01' }, false],
   ['whom another coach has added', { coach_email: 'coach@example.test' }, false],
   ['who never applied', { freelancer_status: null }, false],
+  ['who had a coach before', { coach_email: null, agreed_at: '2026-12-01' }, false],
 ])('somebody %s is only an applicant: %s', (_who, more, isOpen) =>
   expect(isOpenRequest({ ...applicant, ...more }, 'owner@example.test')).toBe(isOpen),
 )

@@ -126,14 +126,19 @@ interface Applicant {
   freelancer_since: string | null
   client_type: string | null
   coach_email: string | null
+  agreed_at: string | null
 }
 
 /**
- * True for somebody who has applied for the self-serve track but isn't approved by the platform's owner yet. Their row
- * names the owner as their coach. The database has the same rule: `private.is_open_request`.
+ * True for somebody who has applied for the self-serve track but isn't approved by the platform's owner yet, and never
+ * trained here. Their row names the owner as their coach. The database has the same rule: `private.is_open_request`.
  */
 export const isOpenRequest = (
-  { freelancer_status, freelancer_since, client_type, coach_email }: Applicant,
+  { freelancer_status, freelancer_since, client_type, coach_email, agreed_at }: Applicant,
   owner: string,
 ): boolean =>
-  !!freelancer_status && !freelancer_since && client_type !== 'freelancer' && (coach_email || owner) === owner
+  !!freelancer_status &&
+  !freelancer_since &&
+  !agreed_at &&
+  client_type !== 'freelancer' &&
+  (coach_email || owner) === owner

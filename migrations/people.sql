@@ -166,10 +166,12 @@ create unique index if not exists uq_clients_referral_code on clients (referral_
 alter table clients add column if not exists earlier_period jsonb;
 -- The coaching renewed automatically until the coach entered an earlier end. It does so again with the former one.
 alter table clients add column if not exists would_renew boolean not null default false;
+-- The day of the request for a self-serve track that nobody answered in time, once the person was mailed so.
+alter table clients add column if not exists lapse_told date;
 
 call private.people_write('clients', a_day => 1000, but => '
   period_months, has_own_dates, was_over, earlier_period, unfrozen_at, is_asked, agreed_at, waiver_signed_at, waiver_version, running_plan,
-  last_auto_renew_at, renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at',
+  last_auto_renew_at, renewal_nudge_end, renewal_nudge_card, period_end_push, charge_push_at, checkin_push_at, lapse_told',
   names => 'email, coach_email, studio_owner_email'); -- guards.sql protects these
 
 drop procedure if exists private.keep_first_day(clients, clients);
@@ -185,10 +187,11 @@ create table if not exists studio_coaches (
 create index if not exists idx_studio_coaches_coach on studio_coaches (coach_email);
 
 /* Returns whether this row is only a request for the self-serve track. Anybody can send one, with any address. Once
-   approved, people stay trainees, also if the owner coaches them from then on. */
+   approved, people stay trainees, also if the owner coaches them from then on. So do those who had a coach before. */
 create or replace function private.is_open_request(c clients) returns boolean
 language sql stable as $$
   select c.freelancer_status is not null and c.freelancer_since is null and c.client_type is distinct from 'freelancer'
+    and c.agreed_at is null
     and coalesce(c.coach_email, '') in ('', (select lower(admin_email) from private.settings))
 $$;
 

@@ -19,14 +19,16 @@ language sql immutable parallel safe as $$
 $$;
 grant execute on function freelancer_plan_spec(text) to signed_in;
 
-/* Returns whether somebody may ask for a track: self-serve trainees, people who have asked before, and those who had a track
-   and have no coach now. */
+/* Returns whether somebody may ask for a track: self-serve trainees, people who have asked before, those who have no coach now
+   or whose coaching is over, and the owner's own trainees who had a track. `mayAskForTrack` in the trainee's app is the same. */
 create or replace function private.may_ask_for_track(c clients) returns boolean
 language sql stable as $$
   select coalesce(
     c.client_type = 'freelancer' or private.is_open_request(c)
-    or c.freelancer_since is not null and not c.is_asked
-      and (coalesce(c.coach_email, '') = '' or private.is_owner(c.coach_email)), false)
+    or not c.is_asked and (
+      coalesce(c.coach_email, '') = '' or not private.is_coach(c.coach_email)
+      or private.is_owner(c.coach_email) and c.freelancer_since is not null
+      or private.has_period(c) and c.coaching_end <= (now() at time zone 'UTC')::date and not private.has_auto_renewal(c)), false)
 $$;
 
 /* Returns since when a repeated request waits: from today on if nobody answered the earlier one in time. */
@@ -80,7 +82,7 @@ begin
   where clients.email = caller_email() and private.is_open_request(clients);
   if not found and address = caller_email() then
     if not exists (select from clients c where email = address and private.may_ask_for_track(c)) then
-      raise exception 'הכתובת שלך כבר רשומה כאן, ולכן הבקשה לא נשמרה. מנהל המערכת יכול לעזור';
+      raise exception 'מסלול עצמאי מבקשים כשאין ליווי פעיל של מאמן';
     end if;
     perform ask_for_track(plan, p_waiver_version);
     update clients set name = trim(p_name), phone = coalesce(nullif(trim(p_phone), ''), phone) where email = address;
@@ -98,14 +100,14 @@ create or replace function approve_freelancer(
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
   trainee clients;
+  before  clients;
   plan    text;
   loaded  int;
 begin
   perform private.must_be_owner('רק בעל הפלטפורמה מאשר פרילנסר');
   select * into trainee from clients where email = p_client for no key update;
   if not found then raise exception 'המתאמן לא נמצא'; end if;
-  if trainee.client_type is distinct from 'freelancer' and trainee.coach_email <> ''
-    and not private.is_owner(trainee.coach_email) then
+  if not private.may_ask_for_track(trainee) and not private.is_owner(trainee.coach_email) then
     raise exception 'המתאמן בליווי של מאמן';
   end if;
   if p_renew and trainee.client_type is distinct from 'freelancer'
@@ -116,13 +118,21 @@ begin
   plan := coalesce(trainee.freelancer_plan, 'm3');
   if p_plan <> plan then return null; end if;
   perform private.must_be_proved(p_client);
+  if trainee.coach_email <> '' and not private.is_owner(trainee.coach_email) then -- they leave this coach
+    before := trainee;
+    trainee.coach_email := (select lower(admin_email) from private.settings);
+    call private.change_coach(before, trainee);
+    insert into coach_notifications (coach_email, client_email, client_name, data)
+    select before.coach_email, before.email, private.shown_name(before.name, before.email), '{"kind": "left_for_track"}'
+    where private.is_coach(before.coach_email);
+  end if;
   loaded := coalesce(p_tokens, (select tokens from freelancer_plan_spec(plan)), 0);
   update clients
   set client_type = 'freelancer', freelancer_status = 'active', running_plan = plan,
       agreed_at = coalesce(agreed_at, private.begin_with(email, coach_email)),
       freelancer_since = coalesce(freelancer_since, current_date),
       tokens_balance = coalesce(tokens_balance, 0) + loaded,
-      coach_email = coalesce(nullif(coach_email, ''), (select lower(admin_email) from private.settings)),
+      coach_email = coalesce(nullif(trainee.coach_email, ''), (select lower(admin_email) from private.settings)),
       plan_type = null, auto_renew = false, has_own_dates = true,
       periods = periods + 1, coaching_start = current_date,
       coached_since = case when private.is_open_request(trainee) then current_date else coached_since end,
@@ -131,6 +141,7 @@ begin
                      + make_interval(months => case plan when 'm1' then 1 when 'm6' then 6 else 3 end)
   where email = p_client
   returning * into trainee;
+  perform private.update_schedule(trainee);            -- months to come end with the coach
   return json_build_object(
     'email', trainee.email, 'since', trainee.freelancer_since, 'balance', trainee.tokens_balance, 'plan', plan,
     'tokens', loaded);
@@ -138,8 +149,8 @@ end $$;
 grant execute on function approve_freelancer(text, int, boolean, text) to signed_in;
 
 /* Asks for a track: for self-serve trainees who want to continue, for people whose earlier request wasn't answered in time,
-   and for those who had a track and have no coach now. The owner answers with approve_freelancer. A request that waits takes
-   the new plan and terms. */
+   and for those whom nobody coaches now. The owner answers with approve_freelancer. A request that waits takes the new plan
+   and terms. */
 create or replace function ask_for_track(p_plan text, p_waiver_version text) returns clients
 language plpgsql security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
 declare
@@ -150,7 +161,7 @@ begin
   if coalesce(btrim(p_waiver_version), '') = '' then raise exception 'לא נחתם התקנון'; end if;
   select * into me from clients where email = caller_email() for no key update;
   if not private.may_ask_for_track(me) then
-    raise exception 'רק מתאמן עצמאי מבקש מסלול כאן';
+    raise exception 'מסלול עצמאי מבקשים כשאין ליווי פעיל של מאמן';
   end if;
   update clients c set
     freelancer_status = 'pending', pending_since = private.waits_since(c), freelancer_plan = p_plan,

@@ -66,8 +66,8 @@ describe('a visitor who asks to train without a coach', () => {
     await signedIn('m1')
     expect(await row(email)).toMatchObject({ freelancer_status: 'pending', freelancer_plan: 'm1' })
     await db.sql`update clients set client_type = 'coaching', freelancer_status = null, freelancer_since = null,
-      coach_email = ${otherCoach} where email = ${email}`
-    await expect(signedIn('m1')).rejects.toThrow('הכתובת שלך כבר רשומה כאן')
+      coach_email = ${otherCoach}, coaching_end = '2099-01-01' where email = ${email}`
+    await expect(signedIn('m1')).rejects.toThrow('כשאין ליווי פעיל')
     await db.sql`delete from clients where email = ${email}`
   })
 
@@ -109,7 +109,7 @@ describe('a visitor who asks to train without a coach', () => {
     expect(
       await db.sql`select coach_email, is_asked, freelancer_status from clients where email = ${email}`,
     ).toEqual([{ coach_email: owner, is_asked: false, freelancer_status: 'pending' }])
-    for (const me of [trainee, coach]) await expect(own(me)).rejects.toThrow('הכתובת שלך כבר רשומה כאן')
+    for (const me of [trainee, coach]) await expect(own(me)).rejects.toThrow('כשאין ליווי פעיל')
     await db.sql`delete from clients where email = ${email}`
   })
 
@@ -217,7 +217,7 @@ test('a self-serve trainee can ask for another track, which the owner approves o
     ask(me, '(ask_for_track($1, $2)).freelancer_plan', plan, version)
   await expect(want('m9')).rejects.toThrow('מסלול לא מוכר')
   await expect(want('m6', otherTrainee, ' ')).rejects.toThrow('לא נחתם התקנון')
-  for (const me of [trainee, coach]) await expect(want('m6', me)).rejects.toThrow('רק מתאמן עצמאי')
+  for (const me of [trainee, coach]) await expect(want('m6', me)).rejects.toThrow('כשאין ליווי פעיל')
   expect([await want('m1'), await want('m6')]).toEqual(['m1', 'm6'])
   expect(await ask(owner, `approve_freelancer('${otherTrainee}', null, true, 'm1')`)).toBeNull() // not the plan that was shown
   expect(await state()).toEqual(['pending', 'm6', 'freelancer'])
@@ -253,7 +253,7 @@ test('who was moved from the track to a coach has no period there at first, and 
   await move(coach)
   const moved = { client_type: 'coaching', has_own_dates: false, running_plan: 'm1', tokens_balance: 250 }
   expect(await state()).toEqual({ ...moved, has_period: false })
-  await expect(ask(email, "(ask_for_track('m3', 'v4')).email")).rejects.toThrow('רק מתאמן עצמאי')
+  await expect(ask(email, "(ask_for_track('m3', 'v4')).email")).rejects.toThrow('כשאין ליווי פעיל')
   await move(owner)
   await ask(email, "request_freelancer('גל חדש', $1, '0525550019', null, 'v4', 'm3')", email)
   expect(await db.sql`select name, phone from clients where email = ${email}`).toEqual([
@@ -368,6 +368,54 @@ describe('a self-serve trainee', () => {
       { name: 'רון לוי', email: coach, phone: null, note: 'כוח', rank: 2 },
     ])
   })
+})
+
+test('who has no coach, or whose coaching is over, can ask for a track, and leaves the coach once it is approved', async () => {
+  const email = 'over@example.test'
+  const join = () => ask(email, "request_freelancer('תמר', $1, '0525550017', null, 'v4', 'm1')", email)
+  const state = async () => {
+    const [row] = await db.sql`
+      select freelancer_status, client_type, coach_email, private.is_open_request(c) as is_stranger from clients c where email = ${email}`
+    return Object.values(row!)
+  }
+  const runs = { coaching_start: '2026-01-01', coaching_end: '2099-01-01', plan_type: 'ליווי חודשי' }
+  await db.sql`insert into clients ${db.sql({ email, name: 'תמר', coach_email: coach, ...runs })}`
+  await expect(join()).rejects.toThrow('כשאין ליווי פעיל')
+  await db.sql`update clients set coaching_end = ${day(-3)} where email = ${email}`
+  await request({ email }) // as a guest, which anybody could be
+  expect(await state()).toEqual([null, 'coaching', coach, false])
+  await join()
+  expect(await state()).toEqual(['pending', 'coaching', coach, false])
+  expect(await ask(email, 'is_trainee()')).toBe(true)
+
+  await db.sql`update clients set coaching_end = '2099-01-01' where email = ${email}` // the coach was faster
+  await expect(ask(owner, 'approve_freelancer($1)', email)).rejects.toThrow('בליווי של מאמן')
+  await db.sql`update clients set coaching_end = ${day(-3)} where email = ${email}`
+  await ask(owner, `approve_freelancer('${email}', null, false, 'm1')`)
+  expect(await state()).toEqual(['active', 'freelancer', owner, false])
+  const told =
+    await db.sql`select client_name, data from coach_notifications where coach_email = ${coach} and client_email = ${email}`
+  expect(told).toEqual([{ client_name: 'תמר', data: { kind: 'left_for_track' } }])
+  expect(await db.sql`select coach_email from private.former_coaches where client_email = ${email}`).toEqual([
+    { coach_email: coach },
+  ])
+
+  // Whose coach was removed has none, and stays a trainee with all data while the request waits.
+  await db.sql`delete from clients where email = ${email}`
+  await db.sql`insert into clients ${db.sql({ email, name: 'תמר', coach_email: otherCoach, ...runs, plan_type: 'ליווי שנתי', coaching_start: day(-40), subscription_price: 500 })}`
+  const asked = async () => {
+    const [sum] = await db.sql`select count(*) filter (where period_start > current_date)::int as ahead
+      from client_payments where client_email = ${email} and not paid and hidden_by is null`
+    return sum!.ahead
+  }
+  expect(await asked()).toBeGreaterThan(8)
+  const [removed] = await db.sql`delete from coaches where email = ${otherCoach} returning *`
+  await join()
+  expect(await state()).toEqual(['pending', 'coaching', otherCoach, false])
+  await ask(owner, `approve_freelancer('${email}', null, false, 'm1')`)
+  expect([await state(), await asked()]).toEqual([['active', 'freelancer', owner, false], 0])
+  const { id: _, ...row } = removed!
+  await db.sql`insert into coaches ${db.sql(row)}`
 })
 
 test('a self-serve trainee whom the owner takes into coaching still trains here, and nobody else gets the address', async () => {

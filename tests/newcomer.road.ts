@@ -26,7 +26,7 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
     await expect(page.getByRole('alert')).toContainText('צריך לאשר את התקנון')
     await page.getByLabel('קראתי את התקנון').check()
     await page.getByRole('button', { name: 'שליחת בקשה' }).click()
-    await expect(page.getByText('אם זו הבקשה הראשונה מהכתובת הזאת, היא התקבלה.')).toBeVisible()
+    await expect(page.getByText('אם הכתובת חדשה כאן, הבקשה התקבלה.')).toBeVisible()
   }
   await ask()
   // Nobody answered the request, so Gal sends another. As a visitor that changes nothing.

@@ -334,6 +334,7 @@ export interface Tables {
       running_plan: string | null
       earlier_period: unknown
       would_renew: boolean
+      lapse_told: string | null
     }
     needed: 'email' | 'coaching_start' | 'coaching_end'
   }

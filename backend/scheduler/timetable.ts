@@ -16,6 +16,7 @@ export const functionJobs: Record<string, Times> = {
   'studio-punch': { minute: 0 },
   'churn-check': { hour: 4, minute: 0 },
   'renewal-nudge': { hour: 5, minute: 0 }, // after the automatic renewals
+  'lapsed-requests': { hour: 6, minute: 0 },
   'checkin-reminder': { hour: 6, minute: 0 },
 }
 

@@ -5,7 +5,12 @@ import { isDryRun } from './run.ts'
 
 type Row = Tables['clients']['row']
 type Marks =
-  'renewal_nudge_end' | 'renewal_nudge_card' | 'charge_push_at' | 'period_end_push' | 'checkin_push_at'
+  | 'renewal_nudge_end'
+  | 'renewal_nudge_card'
+  | 'charge_push_at'
+  | 'period_end_push'
+  | 'checkin_push_at'
+  | 'lapse_told'
 
 /**
  * Tells a trainee something, unless their row has the mark already. Sets it first, so that two runs can't both tell them,

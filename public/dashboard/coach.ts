@@ -31,15 +31,6 @@ export const noCoach = (
 /** True for self-serve trainees, who build their own plan and menu. They belong to the platform's owner. */
 export const isSelfServe = (): boolean => app.clientData?.client_type === 'freelancer'
 
-/**
- * True for people who had a self-serve track and have no coach now, or the platform's owner: they can ask for a track again. The
- * database has the same rule: `private.may_ask_for_track`.
- */
-export function mayReturnToTrack(): boolean {
-  const { freelancer_since, coach_email } = app.clientData ?? {}
-  return !!freelancer_since && !isSelfServe() && (coach_email || settings.adminEmail) === settings.adminEmail
-}
-
 /** True when a coach follows the training. The platform's owner only answers self-serve trainees' messages. */
 export const isCoached = (): boolean => hasCoach() && !isSelfServe()
 

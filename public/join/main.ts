@@ -57,8 +57,7 @@ const received = (): TemplateResult => html`
 
 const sent = (): TemplateResult => html`
   <div class="stack" role="status">
-    <p>אם זו הבקשה הראשונה מהכתובת הזאת, היא התקבלה. כדי לתקן בקשה קודמת, היכנס לחשבון.</p>
-    <p class="quiet">נחזור אליך בתוך שלושה ימי עסקים.</p>
+    <p>אם הכתובת חדשה כאן, הבקשה התקבלה. כבר ביקשת או התאמנת כאן? היכנס לחשבון: שם מבקשים ומתקנים.</p>
     <p class="quiet">נכנסים עם המייל שלך: בדף הכניסה מבקשים קישור, והוא מגיע אליך למייל. לא צריך סיסמה.</p>
     <a class="button tall" href="/login/#link">לדף הכניסה</a>
   </div>`

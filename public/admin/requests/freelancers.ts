@@ -9,13 +9,14 @@ import { lastDayToAnswer, selfServePlan } from '../../../domain/self-serve.ts'
 import { sb } from '../../backend.ts'
 import { succeeded } from '../../rows/answers.ts'
 import { once } from '../../rows/once.ts'
+import { settings } from '../../settings.ts'
 import { siteLink } from '../../shared/profile/sign-in-help.ts'
 import { ask, askNumber } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { firstFew } from '../../ui/first-few.ts'
 import { listRow } from '../../ui/list-row.ts'
 import { toast } from '../../ui/toast.ts'
-import { wholePage } from '../people.ts'
+import { coachList, wholePage } from '../people.ts'
 import { welcome } from '../welcome.ts'
 import { type Freelancer, freelancers, isPending } from './waiting.ts'
 
@@ -51,6 +52,13 @@ function state(row: Freelancer): TemplateResult {
     : html`<span class="quiet">—</span>`
 }
 
+/** Says whose list an approval takes the trainee from. */
+function leaving({ coach_email }: Freelancer): string {
+  if (!coach_email || coach_email === settings.adminEmail) return ''
+  const coach = coachList().find(({ email }) => email === coach_email)
+  return coach ? `רשום אצל ${nameOf(coach)}. האישור מוריד אותו מהרשימה שם.` : ''
+}
+
 function card(row: Freelancer, isNext: boolean): TemplateResult {
   const { email, phone, tokens_balance, waiver_signed_at, waiver_version, freelancer_plan } = row
   const { label } = selfServePlan(freelancer_plan)
@@ -59,7 +67,7 @@ function card(row: Freelancer, isNext: boolean): TemplateResult {
     title: html`<bdi>${nameOf(row)}</bdi>`,
     note: html`
       <bdi dir="ltr">${email}</bdi>${phone ? html` · <bdi dir="ltr">${phone}</bdi>` : nothing}<br>
-      🎫 ${label} · 🎟️ ${creditsText(tokens_balance ?? 0)} · ${waiver}`,
+      🎫 ${label} · 🎟️ ${creditsText(tokens_balance ?? 0)} · ${waiver}${isPending(row) && leaving(row) ? html`<br>${leaving(row)}` : nothing}`,
     more: state(row),
     actions: html`
       <button class="button" @click=${press(() => grantFreelancerTokens(row))}>🎟️ טען טוקנים</button>
@@ -73,7 +81,7 @@ async function approveFreelancer(row: Freelancer): Promise<void> {
   const { email, freelancer_plan } = row
   const plan = selfServePlan(freelancer_plan)
   const renews = isActive(row)
-  const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת`
+  const question = `${renews ? 'לחדש ל-' : 'לאשר גישה ל-'}${email}?\n\n· מסלול ${plan.label}\n· ${plan.tokens} טוקנים מתווספים ליתרה הקיימת${leaving(row) && `\n· ${leaving(row)}`}`
   if (!(await ask(question, { yes: renews ? 'חדש' : 'אשר' }))) return
   const approval = sb.rpc('approve_freelancer', { p_client: email, p_renew: renews, p_plan: plan.key })
   const answer = await once(approval, { again: 'החידוש כבר אושר לפני כמה דקות, ולא אושר שוב.' })

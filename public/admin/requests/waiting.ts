@@ -12,6 +12,7 @@ export type Freelancer = Pick<
   | 'name'
   | 'phone'
   | 'client_type'
+  | 'coach_email'
   | 'freelancer_status'
   | 'pending_since'
   | 'freelancer_since'
@@ -31,7 +32,7 @@ export const freelancers = reading((_: typeof wholePage) =>
   sb
     .from('clients')
     .select(
-      'email,name,phone,client_type,freelancer_status,pending_since,freelancer_since,tokens_balance,waiver_signed_at,waiver_version,freelancer_plan',
+      'email,name,phone,client_type,coach_email,freelancer_status,pending_since,freelancer_since,tokens_balance,waiver_signed_at,waiver_version,freelancer_plan',
     )
     .any(['client_type', 'eq', 'freelancer'], ['freelancer_status', 'not', null])
     .order('pending_since', 'desc'),

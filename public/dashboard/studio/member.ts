@@ -4,7 +4,7 @@ import { app } from '../state.ts'
 /** Whether the trainee belongs to a studio, and so has a punch card. */
 export const inStudio = (): boolean => {
   const { studio_owner_email, client_type } = app.clientData ?? {}
-  return !!studio_owner_email && (client_type === 'studio' || client_type === 'both')
+  return !!studio_owner_email && ['studio', 'both', 'freelancer'].includes(client_type ?? '')
 }
 
 /** Whether the trainee has only a punch card, without coaching. */

@@ -87,6 +87,13 @@ const kinds: Record<string, (name: string, data: Data, notice: Notice) => Words>
     place: 'declaration',
   }),
 
+  /** Their coaching was over, and the platform's owner has approved a self-serve track. Leads to what they still owe. */
+  left_for_track: (name) => ({
+    title: name,
+    lines: ['⚡ עבר למסלול העצמאי אחרי שהליווי הסתיים, והוא כבר לא ברשימה שלך'],
+    place: 'debts',
+  }),
+
   /** The rows of the trainee are gone, so it leads nowhere. */
   account_deleted: (name, data) => ({ title: name, lines: deletionLines(data) }),
 

@@ -3,7 +3,7 @@ import { isFrozen } from '../../../../domain/calendar.ts'
 import { hasAutoRenewal, hasPeriod } from '../../../../domain/coaching-period.ts'
 import { hasLapsed } from '../../../../domain/self-serve.ts'
 import { settings } from '../../../settings.ts'
-import { coachFrozenReason, coachRow, hasCoach, isSelfServe, mayReturnToTrack } from '../../coach.ts'
+import { coachFrozenReason, coachRow, hasCoach, isSelfServe } from '../../coach.ts'
 import { app, type Coach, type Trainee } from '../../state.ts'
 
 type Period = Pick<Trainee, 'coaching_start' | 'coaching_end'>
@@ -63,8 +63,19 @@ export const mayRenew = (): boolean => hasCoach() || isSelfServe()
 export function hasAskedForTrack(): boolean {
   const trainee = app.clientData
   if (trainee?.freelancer_status !== 'pending' || hasLapsed(trainee)) return false
-  return isSelfServe() || mayReturnToTrack()
+  return isSelfServe() || mayAskForTrack()
 }
 
 /** True while the plan and the nutrition tab are locked, until the trainee renews. */
 export const contentIsLocked = (): boolean => hasEnded() && !goesOn()
+
+/**
+ * True for people who can ask for a self-serve track: they have no coach, or their coaching is over, or they are the platform
+ * owner's trainees and had a track. The database has the same rule: `private.may_ask_for_track`.
+ */
+export function mayAskForTrack(): boolean {
+  const trainee = app.clientData
+  if (!trainee || trainee.is_asked || isSelfServe()) return false
+  const hadTrack = !!trainee.freelancer_since && trainee.coach_email === settings.adminEmail
+  return hadTrack || !hasCoach() || contentIsLocked()
+}

@@ -6,7 +6,7 @@ import { creditsText } from '../../../../domain/credits.ts'
 import { counted } from '../../../../domain/numbers.ts'
 import { press } from '../../../ui/button.ts'
 import { date } from '../../../ui/dates.ts'
-import { coachFrozenReason, hasCoach, isSelfServe, mayReturnToTrack, noCoach } from '../../coach.ts'
+import { coachFrozenReason, hasCoach, isSelfServe, noCoach } from '../../coach.ts'
 import { showRenewal } from '../../money/renewal/renewal.ts'
 import type { AppSection } from '../../parts.ts'
 import { app } from '../../state.ts'
@@ -18,6 +18,7 @@ import {
   hasAskedForTrack,
   isLastWeek,
   isRenewing,
+  mayAskForTrack,
   mayRenew,
   periodWords,
 } from './period.ts'
@@ -38,16 +39,16 @@ function view(): TemplateResult | null {
     return frozenCard(`${words.the} שלך מוקפא`, html`עד ${date(until!)}`, lift)
   }
   const runs = hasPeriod(app.clientData!)
-  if (mayReturnToTrack() && !(runs && hasCoach())) return wayBack()
+  if (mayAskForTrack() && !(runs && hasCoach())) return toTrack()
   return runs && !awaitsPeriod() ? runningCard() : null
 }
 
-/** For people who had a self-serve track and now have neither a coach nor a track. */
-function wayBack(): TemplateResult {
-  const credits = app.clientData?.tokens_balance
+/** For people who have neither a coach nor a track. Some had a track before. */
+function toTrack(): TemplateResult {
+  const { freelancer_since, tokens_balance: credits } = app.clientData!
   return html`
     <section id="hl-renew" class="card stack">
-      <p>⚡ אפשר לחזור למסלול העצמאי${credits ? html`, עם <b>${creditsText(credits)}</b> שנשארו לך` : nothing}.</p>
+      <p>⚡ ${freelancer_since ? 'אפשר לחזור למסלול העצמאי' : 'אפשר להתאמן גם לבד, במסלול העצמאי'}${credits ? html`, עם <b>${creditsText(credits)}</b> שנשארו לך` : nothing}.</p>
       ${
         hasAskedForTrack()
           ? html`<p class="quiet" role="status">⏳ הבקשה למסלול העצמאי ממתינה לאישור</p>`

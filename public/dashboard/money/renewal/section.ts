@@ -16,8 +16,8 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { contentIsLocked, hasAskedForTrack, mayRenew } from '../../app/coaching/period.ts'
-import { coachRow, isSelfServe, mayReturnToTrack } from '../../coach.ts'
+import { contentIsLocked, hasAskedForTrack, mayAskForTrack, mayRenew } from '../../app/coaching/period.ts'
+import { coachRow, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
 import { showsRenewal } from './renewal.ts'
@@ -42,7 +42,7 @@ export const renewalSection: AppSection = {
         ${coachRow.view(app, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
         ${hasAsked() ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
       </section>
-      ${mayReturnToTrack() ? ownTrack('own-track') : nothing}`
+      ${mayAskForTrack() ? ownTrack('own-track') : nothing}`
   },
 }
 

@@ -1,0 +1,46 @@
+import { afterAll, expect, test } from 'vitest'
+import { standIns } from '../../backend/outside/stand-ins.ts'
+import { addDays } from '../../domain/calendar.ts'
+import { israelToday } from '../../domain/israel-day.ts'
+import { smallWorld } from '../../tests/database.ts'
+import { owner } from '../../tests/people.ts'
+import { testServer } from '../../tests/server.ts'
+
+const db = await smallWorld()
+const server = await testServer(db.url)
+afterAll(() => server.stop())
+const { mail } = standIns(server.settings)
+
+async function run() {
+  const authorization = `Bearer ${server.settings.serverKey}`
+  const answer = await fetch(`${server.url}/functions/v1/lapsed-requests`, {
+    method: 'POST',
+    headers: { authorization },
+  })
+  return answer.text()
+}
+
+test('whoever got no answer in time is mailed once for each request, also after a failure', async () => {
+  const daysAgo = (days: number) => addDays(israelToday().ymd, -days)
+  const requests: [name: string, status: string, since: string][] = [
+    ['new', 'pending', daysAgo(0)],
+    ['lapsed', 'pending', daysAgo(8)],
+    ['marked', 'expired', daysAgo(8)],
+    ['long-ago', 'expired', daysAgo(30)],
+    ['answered', 'active', daysAgo(8)],
+  ]
+  for (const [name, freelancer_status, pending_since] of requests) {
+    const period = { coaching_start: daysAgo(8), coaching_end: daysAgo(9) }
+    await db.sql`insert into clients ${db.sql({ email: `${name}@example.test`, coach_email: owner, freelancer_status, pending_since, ...period })}`
+  }
+  mail.next({ status: 500 })
+  expect(await run()).toContain('told 1; not told: lapsed@example.test')
+  expect([await run(), await run()]).toEqual(['ok — told 1', 'ok — told 0'])
+  expect(mail.sent.flatMap(({ body }) => body.to)).toEqual([
+    'lapsed@example.test', // failed
+    'marked@example.test',
+    'lapsed@example.test',
+  ])
+  await db.sql`update clients set freelancer_status = 'pending', pending_since = ${daysAgo(7)} where email = 'marked@example.test'`
+  expect(await run()).toBe('ok — told 1')
+})
