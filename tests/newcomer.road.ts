@@ -155,6 +155,7 @@ test('a new coach confirms their address, fills in their details, waits in the p
     .locator('.waiting .entry', { hasText: 'תמר גולן' })
     .getByRole('button', { name: '✓ אשר' })
     .click()
+  await owner.getByRole('dialog').getByRole('button', { name: 'מאמן בכיר' }).click()
   await expect.poll(() => newestLink(town, 'tamar@example.test')).toMatch(/\/login\/#link$/)
   await page.context().close()
 
