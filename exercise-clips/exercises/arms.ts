@@ -17,6 +17,7 @@ import {
   seat,
   spotOf,
   straps,
+  weightBelt,
 } from '../equipment.ts'
 import { bothSides, type Equipment, type Exercise, type Pose, vary } from '../figure/pose.ts'
 import { add } from '../figure/vectors.ts'
@@ -27,8 +28,8 @@ const curl: Exercise = {
   equipment: [dumbbells()],
   poses: [
     { hands: { raise: 7, out: 80, bend: 8 }, elbows: [-1, 0, -0.2], thumbs: 'front' },
-    { hands: { raise: 7, out: 60, bend: 80 }, thumbs: 'out' },
-    { hands: { raise: 14, out: 50, bend: 136 }, thumbs: 'out' },
+    { hands: { raise: 7, out: 60, bend: 80 }, thumbs: 'out', time: 0.8 },
+    { hands: { raise: 14, out: 50, bend: 136 }, thumbs: 'out', time: 0.8 },
   ],
 }
 
@@ -36,14 +37,14 @@ const hammerCurl = vary(curl, {
   poses: [{}, { thumbs: 'up' }, { thumbs: [-0.3, 1, 0] }],
 })
 
-/** Both hands on a bar, which moves in an arc around the elbows. */
+/** Both hands on a bar, which moves in an arc around the elbows. These stay beside the ribs. */
 const barCurl: Exercise = {
   view: 40,
   equipment: [barbell({ long: 1.5, plates: 0.16 })],
   poses: [
-    { hands: [0.13, 0.78, 0.19], elbows: [-1, 0, 0.25], thumbs: 'out' },
-    { hands: [0.33, 1.03, 0.19] },
-    { hands: [0.24, 1.31, 0.19] },
+    { hands: [0.13, 0.78, 0.19], elbows: [-1, -0.5, 0.05], thumbs: 'out' },
+    { hands: [0.32, 1.07, 0.19], time: 0.8 },
+    { hands: [0.22, 1.35, 0.19], time: 0.8 },
   ],
 }
 
@@ -57,9 +58,9 @@ const preacher: Exercise = {
     block({ at: [0.34, 0], size: [0.08, 0.62, 0.08], colour: 'frame' }),
   ],
   poses: [
-    { ...seated, lean: 14, hands: [0.58, 0.76, 0.17], elbows: 'down', thumbs: [0, 0.4, 1] },
-    { hands: [0.55, 1.05, 0.17] },
-    { hands: [0.36, 1.17, 0.17] },
+    { ...seated, lean: 14, hands: [0.62, 0.69, 0.17], elbows: 'down', thumbs: [0, 0.4, 1] },
+    { hands: [0.6, 1.03, 0.17], time: 0.8 },
+    { hands: [0.38, 1.17, 0.17], time: 0.8 },
   ],
 }
 
@@ -91,12 +92,12 @@ const spiderCurl: Exercise = {
       lean: 45,
       feet: [-0.3, 0, 0.13],
       heels: 25,
-      hands: [0.4, 0.55, 0.19],
-      elbows: [-0.6, -0.3, 0.4],
+      hands: [0.38, 0.51, 0.19],
+      elbows: [-0.5, -1, 0.05],
       thumbs: 'out',
     },
-    { hands: [0.68, 0.87, 0.19] },
-    { hands: [0.58, 1.12, 0.19] },
+    { hands: [0.69, 0.86, 0.19], time: 0.8 },
+    { hands: [0.58, 1.12, 0.19], time: 0.8 },
   ],
 }
 
@@ -118,10 +119,10 @@ const concentration: Exercise = {
       toes: 25,
       knees: 'out front',
       left: { hands: { on: 'thigh', at: [0.08, -0.32, 0.02] }, elbows: 'out' },
-      right: { hands: [0.42, 0.3, 0.12], elbows: [-0.4, -0.5, 0.3], thumbs: 'out' },
+      right: { hands: [0.36, 0.27, 0.12], elbows: [-0.4, -1, 0.1], thumbs: 'out' },
     },
-    { right: { hands: [0.6, 0.68, 0.12], elbows: [-0.4, -0.5, 0.3], thumbs: 'out' } },
-    { right: { hands: [0.46, 0.88, 0.16], elbows: [-0.4, -0.5, 0.3], thumbs: 'out' } },
+    { right: { hands: [0.6, 0.66, 0.06], elbows: [-0.4, -1, 0.1], thumbs: 'out' }, time: 0.8 },
+    { right: { hands: [0.47, 0.88, 0.08], elbows: [-0.4, -1, 0.1], thumbs: 'out' }, time: 0.8 },
   ],
 }
 
@@ -130,8 +131,8 @@ const highCableCurl: Exercise = {
   equipment: [cables({ from: [0, 1.45, 1.25] })],
   poses: [
     { hands: { raise: 92, out: 90, reach: 0.97 }, elbows: 'down', thumbs: 'back' },
-    { hands: { raise: 92, out: 85, bend: 80 }, elbows: 'down', thumbs: 'back' },
-    { hands: { raise: 94, out: 85, bend: 128 }, elbows: 'down', thumbs: 'back' },
+    { hands: { raise: 92, out: 85, bend: 80 }, elbows: 'down', thumbs: 'back', time: 0.8 },
+    { hands: { raise: 94, out: 85, bend: 128 }, elbows: 'down', thumbs: 'back', time: 0.8 },
   ],
 }
 
@@ -139,8 +140,8 @@ const pushdown: Exercise = {
   view: 110,
   equipment: [cable({ from: [0.5, 2.1, 0], handle: 'rope' })],
   poses: [
-    { hips: [-0.06, 0.92], lean: 10, hands: [0.37, 1.08, 0.05], elbows: [-0.8, -0.3, 0.6], thumbs: 'up' },
-    { hands: [0.2, 0.77, 0.17], thumbs: 'up' },
+    { hips: [-0.06, 0.92], lean: 10, hands: [0.35, 1.08, 0.06], elbows: [-1, -0.5, 0.4], thumbs: 'up' },
+    { hands: [0.17, 0.77, 0.18], thumbs: 'up' },
   ],
 }
 
@@ -164,12 +165,12 @@ const skullCrusher: Exercise = {
 }
 
 const tricepsPress: Exercise = {
-  view: 40,
-  above: 24,
+  view: 55,
+  above: 36,
   equipment: [barbell(), bench({ seat: 0.18 })],
   poses: [
-    { ...onBench, hands: [-0.46, 1.17, 0.2], elbows: 'down out', thumbs: 'in' },
-    { hands: [-0.24, 0.72, 0.2] },
+    { ...onBench, hands: [-0.46, 1.17, 0.2], elbows: [0.6, -0.8, 0.35], thumbs: 'in' },
+    { hands: [-0.25, 0.72, 0.2] },
   ],
 }
 
@@ -178,14 +179,14 @@ const overhead: Exercise = {
   view: 70,
   equipment: [oneDumbbell({ drop: 0.1 })],
   poses: [
-    { hands: [-0.06, 1.97, 0.035], elbows: 'front out', thumbs: 'in', palms: 'flat', fingers: 'up' },
-    { hands: [-0.29, 1.85, 0.035], fingers: 'up back' },
-    { hands: [-0.27, 1.53, 0.035], fingers: 'down back' },
+    { hands: [0, 2.03, 0.035], elbows: 'front out', thumbs: 'in', palms: 'flat', fingers: 'up' },
+    { hands: [-0.29, 1.85, 0.035], fingers: 'up back', time: 0.8 },
+    { hands: [-0.27, 1.53, 0.035], fingers: 'down back', time: 0.8 },
   ],
 }
 
 const dip: Exercise = {
-  view: 60,
+  view: 110,
   equipment: [dipBars()],
   poses: [
     {
@@ -233,13 +234,16 @@ const wristCurl: Exercise = {
 const inclineSkullCrusher = vary(skullCrusher, {
   equipment: [ezBar(), bench({ back: 45 })],
   every: onIncline(45),
-  poses: [{ hands: [-0.42, 1.53, 0.12] }, { hands: [-0.68, 1.24, 0.12] }],
+  poses: [{ hands: [-0.43, 1.54, 0.12] }, { hands: [-0.67, 1.14, 0.12] }],
 })
 
-/** A bar across the hands, from which a plate hangs on a rope. */
+/**
+ * A bar across the hands, from which a plate hangs on a rope. The hands rise from 1.27 to 1.33 m while they roll it up,
+ * and their height tells how much of the rope still hangs.
+ */
 const wristRoller: Equipment = (body) => {
   const at = spotOf(body, 'hands')
-  const weight = add(at, [0, -0.5, 0])
+  const weight = add(at, [0, -0.75 + (at[1] - 1.27) * 8.5, 0])
   return [
     { rod: [add(at, [0, 0, -0.25]), add(at, [0, 0, 0.25])], radius: 0.018, colour: 'dark' },
     ...band(at, weight)(body),
@@ -277,12 +281,12 @@ export const arms: Record<number, Exercise> = {
         feet: [-0.36, 0, 0.1],
         heels: 30,
         left: { feet: [0.36, 0, 0.1], heels: 0 },
-        hands: [0.06, 1.66, 0.08],
-        elbows: 'front out',
-        thumbs: 'back',
+        hands: [0.05, 1.66, 0.09],
+        elbows: [1, 0.2, 0.3],
+        thumbs: [-0.3, -1, 0],
         head: 0,
       },
-      { hands: [0.56, 1.83, 0.12] },
+      { hands: [0.57, 1.84, 0.12], thumbs: 'back' },
     ],
   }, // Overhead Cable Triceps Extension
   1270: concentration, // Concentration Curl
@@ -310,8 +314,8 @@ export const arms: Record<number, Exercise> = {
     equipment: [cable({ from: [0.62, 0.12, 0], handle: 'rope' })],
     poses: [
       { hands: [0.2, 0.8, 0.07], thumbs: 'front' },
-      { hands: [0.36, 1.05, 0.08], thumbs: 'up' },
-      { hands: [0.24, 1.3, 0.14], thumbs: 'up' },
+      { hands: [0.34, 1.07, 0.08], thumbs: 'up' },
+      { hands: [0.22, 1.34, 0.14], thumbs: 'up' },
     ],
   }), // Rope Hammer Curl
   1275: bothSides(
@@ -321,12 +325,14 @@ export const arms: Record<number, Exercise> = {
         {
           hands: { raise: 7, out: 80, bend: 8 },
           thumbs: 'front',
-          right: { hands: [0.3, 1.05, 0.14], elbows: [-0.2, -1, 0.6], thumbs: 'up' },
+          right: { hands: [0.31, 1.07, 0.11], elbows: [-0.5, -1, 0.5], thumbs: 'up' },
+          time: 0.6,
         },
         {
           hands: { raise: 7, out: 80, bend: 8 },
           thumbs: 'front',
-          right: { hands: [0.25, 1.3, 0.02], elbows: [-0.2, -1, 0.6], thumbs: 'up' },
+          right: { hands: [0.23, 1.33, -0.03], elbows: [-0.5, -1, 0.5], thumbs: 'up' },
+          time: 0.6,
         },
       ],
     }),
@@ -339,12 +345,13 @@ export const arms: Record<number, Exercise> = {
         ...seated,
         hips: [0.1, 0.555],
         lean: -6,
-        hands: { raise: 5, out: 85, bend: 8 },
-        elbows: 'back',
+        // The dumbbells pass outside the thighs.
+        hands: { raise: 11, out: 85, bend: 8 },
+        elbows: [-1, 0, -0.3],
         thumbs: 'front',
       },
-      { right: { hands: { raise: 5, out: 60, bend: 80 }, thumbs: 'out' } },
-      { right: { hands: { raise: 12, out: 50, bend: 136 }, thumbs: 'out' } },
+      { right: { hands: { raise: 11, out: 80, bend: 80 }, thumbs: 'out' }, time: 0.6 },
+      { right: { hands: { raise: 12, out: 65, bend: 136 }, thumbs: 'out' }, time: 0.6 },
     ],
   }), // Seated Alternating Dumbbell Curl
   1277: vary(barCurl, { every: { thumbs: 'in' } }), // Reverse Curl
@@ -392,14 +399,14 @@ export const arms: Record<number, Exercise> = {
     equipment: [straps({ from: [1.15, 2.3, 0] })],
     poses: [
       {
-        ...{ shoulders: [-0.4, 1.05], lean: -38 },
+        ...{ shoulders: [-0.4, 1.14], lean: -38 },
         feet: [0.5, 0.06, 0.1],
         heels: -20,
-        hands: [0.16, 1.3, 0.17],
+        hands: [0.17, 1.41, 0.17],
         thumbs: 'out',
         elbows: 'down',
       },
-      { shoulders: [-0.2, 1.21], lean: -26, hands: [0.02, 1.48, 0.14], elbows: 'front' },
+      { shoulders: [-0.09, 1.325], lean: -22, hands: [0.05, 1.57, 0.14], elbows: 'front' },
     ],
   }, // TRX Biceps Curl
   1287: vary(preacher, {
@@ -426,9 +433,16 @@ export const arms: Record<number, Exercise> = {
     above: 16,
     equipment: [mat({ at: -0.1 }), cable({ from: [1.2, 0.12, 0], long: 0.5 })],
     poses: [
-      { ...onFloor, hands: [0.1, 0.38, 0.22], elbows: 'back out', thumbs: 'out' },
-      { hands: [-0.15, 0.46, 0.22] },
-      { hands: [-0.36, 0.4, 0.22] },
+      {
+        ...onFloor,
+        feet: { raise: 2, out: 90, reach: 1 },
+        ankles: 95,
+        hands: [0.12, 0.25, 0.22],
+        elbows: [1, -0.6, 0.1],
+        thumbs: 'out',
+      },
+      { hands: [-0.13, 0.41, 0.22], time: 0.8 },
+      { hands: [-0.35, 0.36, 0.22], time: 0.8 },
     ],
   }, // Lying Cable Curl
   1290: vary(pushdown, {
@@ -448,24 +462,25 @@ export const arms: Record<number, Exercise> = {
     equipment: [dumbbells({ size: 0.85 }), bench({ seat: 0.18 })],
     poses: [
       { hands: [-0.5, 1.18, 0.2], thumbs: 'up' },
-      { hands: [-0.73, 0.72, 0.2], thumbs: 'back' },
+      { hands: [-0.78, 0.66, 0.2], thumbs: 'back' },
     ],
   }), // Dumbbell Skull Crusher
   1294: inclineSkullCrusher, // Incline Skull Crusher
   1295: vary(skullCrusher, {
     equipment: [cable({ from: [-1.5, 0.3, 0], aside: -0.1 }), bench({ seat: 0.18 })],
   }), // Cable Skull Crusher
-  1296: vary(overhead, {
-    view: 125,
+  1296: {
+    view: 75,
     equipment: [dumbbells({ hands: 'right', size: 0.85 })],
     poses: [
       {
-        left: { hands: { on: 'head', at: [0.06, 0.12, -0.13] }, elbows: 'out', thumbs: 'up' },
-        right: { hands: [-0.02, 1.97, 0.17], thumbs: 'back', elbows: 'front out' },
+        // The free hand supports the working arm below its elbow.
+        left: { hands: { on: 'chest', at: [0.12, 0.17, -0.15] }, elbows: 'front down', thumbs: 'up' },
+        right: { hands: { raise: 174, out: 60, bend: 6 }, elbows: [1, 0, 0.35], thumbs: 'back' },
       },
-      { right: { hands: [-0.24, 1.52, 0.05], thumbs: 'down', elbows: 'up out' } },
+      { right: { hands: { raise: 172, out: 60, bend: 128 }, thumbs: [0.62, -0.79, 0] } },
     ],
-  }), // Single-Arm Overhead Triceps Extension
+  }, // Single-Arm Overhead Triceps Extension
   1297: vary(preacher, {
     equipment: [
       handles(),
@@ -474,12 +489,12 @@ export const arms: Record<number, Exercise> = {
       lever([0.33, 0.86, -0.34], 'left hand'),
     ],
     poses: [
-      { hands: [0.36, 1.17, 0.17], thumbs: 'up' },
-      { hands: [0.55, 1.05, 0.17], thumbs: 'up' },
-      { hands: [0.59, 0.74, 0.17], thumbs: 'up' },
+      { hands: [0.38, 1.17, 0.17], thumbs: 'back' },
+      { hands: [0.6, 1.03, 0.17], thumbs: 'up' },
+      { hands: [0.62, 0.69, 0.17], thumbs: 'up' },
     ],
   }), // Machine Triceps Extension
-  1298: vary(dip, { equipment: [dipBars(), plate({ at: { on: 'hips', at: [0.14, -0.42, 0] } })] }), // Weighted Triceps Dips
+  1298: vary(dip, { equipment: [dipBars(), weightBelt()] }), // Weighted Triceps Dips
   1299: vary(kickback, {
     equipment: [cable({ from: [0.85, 0.5, 0.2], to: 'right hand', handle: 'grip' })],
     every: { left: { hands: { on: 'thigh', at: [0.09, -0.36, 0] }, elbows: 'down out' } },
@@ -494,7 +509,7 @@ export const arms: Record<number, Exercise> = {
         fingers: [1, 0, 0.35],
         palms: 'flat',
         thumbs: 'in',
-        elbows: 'down out',
+        elbows: [-1, 0.6, 0.3],
       },
       inLine(0.2),
     ],
@@ -505,7 +520,7 @@ export const arms: Record<number, Exercise> = {
   1302: vary(tricepsPress, {
     equipment: [dumbbells({ size: 0.85 }), bench({ seat: 0.18 })],
     poses: [
-      { hands: [-0.44, 1.16, 0.22], elbows: 'out', thumbs: 'in' },
+      { hands: [-0.45, 1.17, 0.2], elbows: 'out', thumbs: 'in' },
       { hands: [-0.4, 0.81, 0.11], elbows: 'out', thumbs: 'front' },
     ],
   }), // Tate Press
@@ -513,22 +528,22 @@ export const arms: Record<number, Exercise> = {
     equipment: [dumbbells(), bench({ seat: 0.18 })],
     poses: [
       { hands: [-0.42, 1.17, 0.07], thumbs: 'up' },
-      { hands: [-0.3, 0.76, 0.07], thumbs: 'up' },
+      { hands: [-0.25, 0.76, 0.07], thumbs: 'up' },
     ],
   }), // Close-Grip Dumbbell Press
   1304: {
-    view: 75,
+    view: 50,
     equipment: [straps({ from: [-1.25, 2.3, 0] })],
     poses: [
       {
         ...{ shoulders: [0.12, 1.22], lean: 33 },
         feet: [-0.56, 0, 0.1],
         heels: 30,
-        hands: [0.6, 1.59, 0.13],
+        hands: [0.64, 1.62, 0.13],
         thumbs: 'in',
         elbows: 'front',
       },
-      { shoulders: [0.33, 1.04], lean: 46, hands: [0.48, 1.38, 0.13] },
+      { shoulders: [0.33, 1.04], lean: 46, hands: [0.52, 1.37, 0.13] },
     ],
   }, // TRX Triceps Extension
   1305: vary(barPushdown, {
@@ -547,22 +562,22 @@ export const arms: Record<number, Exercise> = {
       {
         ...seated,
         ...{ hips: [0.1, 0.555], lean: -4 },
-        hands: [0.06, 1.6, 0.09],
-        elbows: 'front',
+        hands: [0.04, 1.67, 0.12],
+        elbows: [1, 0, 0.4],
         thumbs: 'in',
       },
-      { hands: [-0.19, 1.22, 0.09] },
+      { hands: [-0.19, 1.22, 0.12], elbows: [0.4, 1, 0.25] },
     ],
   }, // EZ-Bar Overhead Triceps Extension
   1308: vary(wristCurl, { every: { thumbs: 'in' }, poses: [{ wrists: 45 }, { wrists: -45 }] }), // Reverse Wrist Curl
-  1310: vary(barCurl, {
+  1310: {
     view: 150,
+    equipment: barCurl.equipment!,
     poses: [
-      { hands: [-0.2, 0.78, 0.2], elbows: 'out', thumbs: 'in', wrists: -30 },
-      { hands: [-0.2, 0.78, 0.2], wrists: 40 },
-      { hands: [-0.2, 0.78, 0.2], wrists: 40 },
+      { hands: [-0.19, 0.79, 0.2], elbows: 'out', thumbs: 'in', wrists: -30 },
+      { hands: [-0.2, 0.82, 0.2], wrists: 45 },
     ],
-  }), // Behind-the-Back Wrist Curl
+  }, // Behind-the-Back Wrist Curl
   1309: vary(wristCurl, {
     view: 60,
     equipment: [
@@ -576,10 +591,11 @@ export const arms: Record<number, Exercise> = {
     view: 50,
     equipment: [wristRoller],
     poses: [
-      { hands: [0.55, 1.3, 0.14], thumbs: 'in', wrists: -35 },
-      { right: { wrists: 35 }, time: 0.6 },
-      { right: { wrists: -35 }, left: { wrists: 35 }, time: 0.6 },
-      { right: { wrists: 35 }, left: { wrists: -35 }, time: 0.6 },
+      { hands: [0.56, 1.27, 0.14], thumbs: 'in', wrists: -35 },
+      { hands: [0.56, 1.285, 0.14], right: { wrists: 35 }, time: 0.45 },
+      { hands: [0.56, 1.3, 0.14], right: { wrists: -35 }, left: { wrists: 35 }, time: 0.45 },
+      { hands: [0.56, 1.315, 0.14], right: { wrists: 35 }, left: { wrists: -35 }, time: 0.45 },
+      { hands: [0.56, 1.33, 0.14], right: { wrists: -35 }, left: { wrists: 35 }, time: 0.45 },
     ],
   }, // Wrist Roller
   1312: {

@@ -16,6 +16,7 @@ import {
   roller,
   smith,
   straps,
+  weightBelt,
 } from '../equipment.ts'
 import { bothSides, type Exercise, type Pose, vary } from '../figure/pose.ts'
 import { inLine, onBench, onFloor, onIncline, seated } from './shared.ts'
@@ -35,55 +36,56 @@ const declineBench = [
   block({ at: [0.66, 0], size: [0.06, 0.45, 0.06], colour: 'frame' }),
 ]
 
+/** Seen from far enough above that the bar is over the chest in the picture, and not over the face. */
 const benchPress: Exercise = {
-  view: 35,
-  above: 28,
+  view: 55,
+  above: 36,
   equipment: [barbell(), bench({ seat: 0.18 })],
   poses: [
-    { ...onBench, hands: [-0.47, 1.14, 0.3], elbows: 'back out down', thumbs: 'in' },
+    { ...onBench, hands: [-0.47, 1.165, 0.3], elbows: 'back out down', thumbs: 'in' },
     { hands: [-0.33, 0.7, 0.3] },
   ],
 }
 
 const inclinePress = vary(benchPress, {
-  view: 40,
-  above: 16,
+  view: 58,
+  above: 20,
   equipment: [barbell(), bench({ back: 30 })],
   every: { ...onIncline(30), squeeze: 0.015 },
-  poses: [{ hands: [-0.34, 1.38, 0.27] }, { hands: [-0.25, 0.9, 0.27] }],
+  poses: [{ hands: [-0.38, 1.43, 0.28], elbows: [0.35, -0.85, 0.45] }, { hands: [-0.28, 0.905, 0.28] }],
 })
 
 const declinePress = vary(benchPress, {
-  view: 50,
-  above: 22,
+  view: 58,
+  above: 36,
   equipment: [barbell(), ...declineBench],
   every: onDecline,
-  poses: [{ hands: [-0.42, 0.99, 0.3] }, { hands: [-0.31, 0.62, 0.3] }],
+  poses: [{ hands: [-0.43, 1.02, 0.3] }, { hands: [-0.31, 0.62, 0.3] }],
 })
 
 const dumbbellPress = vary(benchPress, {
   equipment: [dumbbells(), bench({ seat: 0.18 })],
-  poses: [{ hands: [-0.45, 1.16, 0.15] }, { hands: [-0.38, 0.72, 0.4] }],
+  poses: [{ hands: [-0.46, 1.175, 0.15] }, { hands: [-0.33, 0.72, 0.36] }],
 })
 
 const inclineDumbbellPress = vary(inclinePress, {
   equipment: [dumbbells(), bench({ back: 30 })],
-  poses: [{ hands: [-0.34, 1.4, 0.15] }, { hands: [-0.26, 0.94, 0.4] }],
+  poses: [{ hands: [-0.38, 1.445, 0.15] }, { hands: [-0.29, 0.94, 0.36] }],
 })
 
 const declineDumbbellPress = vary(declinePress, {
   equipment: [dumbbells(), ...declineBench],
-  poses: [{ hands: [-0.42, 1, 0.15] }, { hands: [-0.35, 0.62, 0.4] }],
+  poses: [{ hands: [-0.43, 1.03, 0.15] }, { hands: [-0.3, 0.62, 0.36] }],
 })
 
 /** The arms open in a wide arc, with soft elbows. */
 const fly: Exercise = {
-  view: 15,
-  above: 24,
+  view: 40,
+  above: 28,
   equipment: [dumbbells({ size: 0.85 }), bench({ seat: 0.18 })],
   poses: [
-    { ...onBench, hands: { raise: 90, out: -2, reach: 0.94 }, elbows: 'out', thumbs: 'up' },
-    { hands: { raise: 86, out: 80, reach: 0.93 }, elbows: 'down back' },
+    { ...onBench, hands: { raise: 90, out: -7, reach: 0.95 }, elbows: 'out', thumbs: 'up' },
+    { hands: { raise: 86, out: 80, reach: 0.95 }, elbows: 'down back' },
   ],
 }
 
@@ -100,8 +102,8 @@ const machinePress: Exercise = {
     lever([-0.4, 0.35, 0.56], [-0.4, 0.35, -0.56]),
   ],
   poses: [
-    { ...upright, hands: [0.24, 0.9, 0.34], elbows: 'back out', thumbs: 'in' },
-    { hands: [0.61, 0.95, 0.26] },
+    { ...upright, hands: [0.24, 0.9, 0.34], elbows: 'back out down', thumbs: 'in' },
+    { hands: [0.65, 0.95, 0.26] },
   ],
 }
 
@@ -119,7 +121,7 @@ const pecDeck: Exercise = {
   ],
   poses: [
     { ...upright, hands: { raise: 84, out: 82, reach: 0.93 }, elbows: 'back down', thumbs: 'up' },
-    { hands: { raise: 84, out: 0, reach: 0.93 }, elbows: 'out', hold: 0.6 },
+    { hands: { raise: 84, out: -12, reach: 0.93 }, elbows: 'out', hold: 0.6 },
   ],
 }
 
@@ -136,7 +138,7 @@ const crossover: Exercise = {
   equipment: [cables({ from: [-0.2, 2.05, 1.15] })],
   poses: [
     { ...astride, hands: { raise: 92, out: 74, reach: 0.93 }, elbows: 'back out', thumbs: 'up' },
-    { hands: { raise: 40, out: -4, reach: 0.93 }, elbows: 'out' },
+    { hands: { raise: 40, out: -18, reach: 0.93 }, elbows: 'out' },
   ],
 }
 
@@ -150,7 +152,7 @@ const pushUp: Exercise = {
       fingers: [1, 0, 0],
       palms: 'flat',
       thumbs: 'in',
-      elbows: 'down out',
+      elbows: [-1, 0.3, 0.6],
     },
     inLine(0.19),
   ],
@@ -182,14 +184,14 @@ const dip: Exercise = {
 /** Pressing forward in standing, against a cable or band from behind. */
 const standingPress: Exercise = {
   view: 55,
-  equipment: [cables({ from: [-0.9, 1.3, 0.4] })],
+  equipment: [cables({ from: [-0.9, 1.3, 0.85] })],
   poses: [
-    { ...astride, hands: [0.26, 1.22, 0.33], elbows: 'back out', thumbs: 'in' },
+    { ...astride, hands: [0.26, 1.22, 0.33], elbows: 'back out down', thumbs: 'in' },
     { hands: [0.71, 1.28, 0.08] },
   ],
 }
 
-const bands = [band([-1.1, 1.35, 0.42], 'right hand'), band([-1.1, 1.35, -0.42], 'left hand')]
+const bands = [band([-1.1, 1.35, 0.64], 'right hand'), band([-1.1, 1.35, -0.64], 'left hand')]
 
 export const chest: Record<number, Exercise> = {
   100: benchPress, // Barbell Bench Press
@@ -204,29 +206,30 @@ export const chest: Record<number, Exercise> = {
   109: fly, // Dumbbell Fly
   110: vary(benchPress, {
     equipment: [smith({ at: -0.36 }), bench({ seat: 0.18 })],
-    poses: [{ hands: [-0.36, 1.12, 0.3] }, { hands: [-0.36, 0.7, 0.3] }],
+    poses: [{ hands: [-0.36, 1.15, 0.3] }, { hands: [-0.36, 0.7, 0.3] }],
   }), // Smith Machine Bench Press
   111: vary(crossover, {
     equipment: [cables({ from: [-0.2, 0.15, 1.15] })],
     poses: [
       { hands: { raise: 26, out: 78, reach: 0.95 }, elbows: 'back', thumbs: 'out' },
-      { hands: { raise: 102, out: -4, reach: 0.9 }, elbows: 'down out', thumbs: 'out' },
+      { hands: { raise: 114, out: -11, reach: 0.93 }, elbows: 'down out', thumbs: 'out' },
     ],
   }), // Low Cable Crossover
   113: declinePress, // Decline Barbell Bench Press
   114: vary(fly, {
-    above: 14,
+    above: 18,
     equipment: [dumbbells({ size: 0.85 }), bench({ back: 30 })],
     every: onIncline(30),
+    poses: [{ hands: { raise: 118, out: -8, reach: 0.95 } }],
   }), // Incline Dumbbell Fly
   115: vary(inclinePress, {
     equipment: [smith({ at: -0.27 }), bench({ back: 30 })],
-    poses: [{ hands: [-0.27, 1.36, 0.27] }, { hands: [-0.27, 0.92, 0.27] }],
+    poses: [{ hands: [-0.28, 1.4, 0.28] }, { hands: [-0.28, 0.91, 0.28] }],
   }), // Incline Smith Machine Press
   116: vary(machinePress, {
     equipment: [machinePress.equipment![0]!, bench({ back: 76 }), ...machinePress.equipment!.slice(2)],
     every: { ...onIncline(76), feet: seated.feet! },
-    poses: [{ hands: [0.24, 0.99, 0.4], elbows: 'out down' }, { hands: [0.5, 1.3, 0.34] }],
+    poses: [{ hands: [0.24, 0.99, 0.4], elbows: 'out down' }, { hands: [0.52, 1.32, 0.32] }],
   }), // Incline Machine Chest Press
   117: standingPress, // Standing Cable Chest Press
   118: {
@@ -252,35 +255,33 @@ export const chest: Record<number, Exercise> = {
   }), // Decline Machine Chest Press
   121: vary(declinePress, {
     equipment: [smith({ at: -0.33 }), ...declineBench],
-    poses: [{ hands: [-0.33, 0.98, 0.3] }, { hands: [-0.33, 0.62, 0.3] }],
+    poses: [{ hands: [-0.33, 1, 0.3] }, { hands: [-0.33, 0.62, 0.3] }],
   }), // Decline Smith Machine Press
   122: vary(dumbbellPress, {
     every: { thumbs: 'up' },
-    poses: [{ hands: [-0.45, 1.16, 0.17] }, { hands: [-0.3, 0.74, 0.27], elbows: 'down back' }],
+    poses: [{ hands: [-0.46, 1.175, 0.17] }, { hands: [-0.24, 0.74, 0.24], elbows: 'down back' }],
   }), // Neutral-Grip Dumbbell Press
   123: vary(dumbbellPress, {
     equipment: [dumbbells({ hands: 'right' }), bench({ seat: 0.18 })],
     every: { left: { hands: { on: 'hips', at: [0.14, 0.14, 0.04] }, elbows: 'out', thumbs: 'up' } },
   }), // Single-Arm Dumbbell Bench Press
   124: vary(dumbbellPress, {
-    above: 20,
     equipment: [dumbbells(), mat({ at: -0.2 })],
     every: onFloor,
-    poses: [{ hands: [-0.45, 0.74, 0.15] }, { hands: [-0.34, 0.41, 0.38] }],
+    poses: [{ hands: [-0.46, 0.745, 0.15] }, { hands: [-0.31, 0.41, 0.38] }],
   }), // Dumbbell Floor Press
   125: vary(benchPress, {
-    above: 20,
     equipment: [barbell(), mat({ at: -0.2 })],
     every: onFloor,
-    poses: [{ hands: [-0.45, 0.72, 0.28] }, { hands: [-0.33, 0.41, 0.28] }],
+    poses: [{ hands: [-0.46, 0.735, 0.28] }, { hands: [-0.31, 0.41, 0.3] }],
   }), // Barbell Floor Press
   126: vary(benchPress, {
-    poses: [{ hands: [-0.45, 1.07, 0.44] }, { hands: [-0.36, 0.7, 0.44], elbows: 'back out' }],
+    poses: [{ hands: [-0.46, 1.125, 0.4] }, { hands: [-0.36, 0.7, 0.4], elbows: 'back out' }],
   }), // Wide-Grip Bench Press
-  127: vary(benchPress, { poses: [{}, { hold: 1.2 }] }), // Paused Bench Press
+  127: vary(benchPress, { poses: [{}, { time: 0.9, hold: 1.8 }] }), // Paused Bench Press
   128: vary(dumbbellPress, {
     every: { thumbs: 'up' },
-    poses: [{ hands: [-0.43, 1.16, 0.06] }, { hands: [-0.34, 0.76, 0.06], elbows: 'out back' }],
+    poses: [{ hands: [-0.45, 1.165, 0.06] }, { hands: [-0.27, 0.76, 0.06], elbows: [0.4, -0.8, 0.5] }],
   }), // Dumbbell Squeeze Press
   129: {
     view: 45,
@@ -292,13 +293,15 @@ export const chest: Record<number, Exercise> = {
   }, // Svend Press
   130: vary(fly, { equipment: [cables({ from: [-0.44, 0.15, 1.15] }), bench({ seat: 0.18 })] }), // Flat Bench Cable Fly
   131: vary(fly, {
-    above: 14,
+    above: 18,
     equipment: [cables({ from: [-0.4, 0.15, 1.15] }), bench({ back: 38 })],
     every: onIncline(38),
+    poses: [{ hands: { raise: 125, out: -8, reach: 0.95 } }],
   }), // Incline Cable Fly
   132: vary(fly, {
     equipment: [dumbbells({ size: 0.85 }), ...declineBench],
     every: onDecline,
+    poses: [{ hands: { raise: 72, out: -7, reach: 0.95 } }],
   }), // Decline Dumbbell Fly
   133: vary(crossover, {
     equipment: [cables({ from: [-0.2, 1.35, 1.15] })],
@@ -338,8 +341,8 @@ export const chest: Record<number, Exercise> = {
         fingers: 'up front',
         thumbs: 'in',
       },
-      { hands: [-0.86, 1, 0.035] },
-      { hands: [-1.03, 0.7, 0.035] },
+      { hands: [-0.86, 1, 0.035], time: 0.8 },
+      { hands: [-1.03, 0.7, 0.035], time: 0.8 },
     ],
   }, // Dumbbell Pullover
   137: raisedPushUp, // Incline Push-Up
@@ -349,18 +352,24 @@ export const chest: Record<number, Exercise> = {
   }), // Decline Push-Up
   139: vary(pushUp, {
     view: 40,
-    every: { hands: [0, 0.015, 0.43], fingers: [1, 0, 0.4], elbows: 'out down' },
-    poses: [inLine(0.48)],
+    every: { hands: [0, 0.015, 0.42], fingers: [1, 0, 0.4], elbows: [-0.4, 0.3, 1] },
+    poses: [inLine(0.5)],
   }), // Wide Push-Up
   140: vary(pushUp, {
     view: 50,
     equipment: [
       handles({ long: 0.16 }),
-      block({ at: [0, 0.26], size: [0.16, 0.08, 0.03], colour: 'dark' }),
-      block({ at: [0, -0.26], size: [0.16, 0.08, 0.03], colour: 'dark' }),
+      block({ at: [0, 0.34], size: [0.16, 0.08, 0.03], colour: 'dark' }),
+      block({ at: [0, -0.34], size: [0.16, 0.08, 0.03], colour: 'dark' }),
     ],
-    every: { hands: [0, 0.11, 0.26], palms: 'fist', fingers: undefined, thumbs: 'up' },
-    poses: [inLine(0.64)],
+    every: {
+      hands: [0, 0.11, 0.34],
+      elbows: [-1, 0.9, 0.6],
+      palms: 'fist',
+      fingers: undefined,
+      thumbs: 'up',
+    },
+    poses: [inLine(0.7), inLine(0.2)],
   }), // Deficit Push-Up
   141: bothSides({
     ...pushUp,
@@ -369,12 +378,12 @@ export const chest: Record<number, Exercise> = {
     poses: [
       {
         ...pushUp.poses[0],
-        ...inLine(0.42),
-        hands: [0, 0.015, 0.46],
+        ...inLine(0.49),
+        hands: [0, 0.015, 0.48],
         fingers: [0.4, 0, 1],
-        elbows: 'out down',
+        elbows: [-1, 0.5, 0.4],
       },
-      { ...inLine(0.24), shoulders: [0, 0.25, 0.2], hips: undefined },
+      { ...inLine(0.24), shoulders: [0, 0.25, 0.22], hips: undefined },
     ],
   }), // Archer Push-Up
   142: {
@@ -391,7 +400,8 @@ export const chest: Record<number, Exercise> = {
   143: vary(raisedPushUp, {
     view: 65,
     equipment: [straps({ from: [0.2, 2.4, 0] })],
-    every: { hands: [0.06, 0.42, 0.26], palms: 'fist', fingers: undefined, thumbs: 'in' },
+    every: { hands: [0.06, 0.42, 0.31], palms: 'fist', fingers: undefined, thumbs: 'in' },
+    poses: [inLine(1.02, { toes: -1.05 })],
   }), // TRX Push-Up
   144: vary(pushUp, {
     equipment: [
@@ -407,8 +417,9 @@ export const chest: Record<number, Exercise> = {
   }), // Banded Push-Up
   145: vary(standingPress, { equipment: bands }), // Band Chest Press
   146: vary(crossover, {
+    view: 45,
     equipment: bands,
-    poses: [{ hands: { raise: 86, out: 82, reach: 0.94 } }, { hands: { raise: 86, out: -2, reach: 0.94 } }],
+    poses: [{ hands: { raise: 86, out: 82, reach: 0.94 } }, { hands: { raise: 86, out: -13, reach: 0.94 } }],
   }), // Band Chest Fly
   147: {
     view: 40,
@@ -423,22 +434,23 @@ export const chest: Record<number, Exercise> = {
       { ...inLine(0.78, { toes: -0.95 }), hands: { raise: 86, out: 72, reach: 0.94 } },
     ],
   }, // TRX Chest Fly
-  148: vary(dip, { equipment: [dipBars(), plate({ at: { on: 'hips', at: [0.16, -0.4, 0] } })] }), // Weighted Dips
+  148: vary(dip, { equipment: [dipBars(), weightBelt()] }), // Weighted Dips
   149: {
     view: 70,
     equipment: [landmine({ from: [1.9, 0.05, 0] })],
     poses: [
       { lean: 8, hands: [0.22, 1.22, 0.04], elbows: 'down out', thumbs: 'up' },
-      { lean: 14, hands: [0.6, 1.58, 0.04] },
+      { lean: 14, hands: [0.65, 1.62, 0.04] },
     ],
   }, // Landmine Chest Press
   150: vary(inclineDumbbellPress, {
     equipment: [cables({ from: [-0.4, 0.15, 1.15] }), bench({ back: 35 })],
     every: onIncline(35),
+    poses: [{ hands: [-0.36, 1.47, 0.1] }],
   }), // Incline Cable Chest Press
   151: bothSides(
     vary(dumbbellPress, {
-      poses: [{}, { hands: [-0.45, 1.16, 0.15], right: { hands: [-0.38, 0.72, 0.4] } }],
+      poses: [{}, { hands: [-0.46, 1.175, 0.15], right: { hands: [-0.33, 0.72, 0.36] } }],
     }),
   ), // Alternating Dumbbell Bench Press
 }

@@ -38,8 +38,8 @@ const press: Exercise = {
   view: 30,
   equipment: [dumbbells()],
   poses: [
-    { hands: { raise: 112, out: 75, reach: 0.62 }, elbows: 'down', thumbs: 'in' },
-    { hands: { raise: 172, out: 70, reach: 0.98 } },
+    { hands: { raise: 65, out: 66, bend: 115 }, elbows: 'down', thumbs: 'in' },
+    { hands: { raise: 172, out: 70, reach: 0.99 } },
   ],
 }
 const seatedPress = vary(press, { equipment: [dumbbells(), bench({ back: 82 })], every: upright })
@@ -49,16 +49,16 @@ const barbellPress: Exercise = {
   view: 35,
   equipment: [barbell({ plates: 0.19 })],
   poses: [
-    { hands: [0.14, 1.4, 0.25], elbows: 'down out', thumbs: 'in', head: -6 },
-    { hands: [0.14, 1.68, 0.27], head: -8 },
-    { hands: [0, 1.98, 0.27], head: 0 },
+    { hands: [0.16, 1.45, 0.24], elbows: [0.4, -1, 0.2], thumbs: 'in', head: -6 },
+    { hands: [0.15, 1.7, 0.25], elbows: [0.3, -1, 0.6], head: -8, time: 0.7 },
+    { hands: [0, 2.045, 0.25], head: 0, time: 0.8 },
   ],
 }
 
 const seatedBarPress = vary(barbellPress, {
   equipment: [barbell({ plates: 0.19 }), bench({ back: 82 })],
   every: upright,
-  poses: [{ hands: [0.21, 1.12, 0.29] }, { hands: [0.21, 1.36, 0.3] }, { hands: [0.1, 1.61, 0.3] }],
+  poses: [{ hands: [0.22, 1.12, 0.28] }, { hands: [0.22, 1.36, 0.28] }, { hands: [0.09, 1.67, 0.28] }],
 })
 
 /** The hands rise along the body, and the elbows lead. */
@@ -66,8 +66,8 @@ const uprightRow: Exercise = {
   view: 25,
   equipment: [ezBar()],
   poses: [
-    { hands: [0.15, 0.79, 0.19], elbows: 'out', thumbs: 'in' },
-    { hands: [0.17, 1.2, 0.19], elbows: 'out up' },
+    { hands: [0.15, 0.79, 0.2], elbows: 'out', thumbs: 'in' },
+    { hands: [0.17, 1.26, 0.22], elbows: [0.3, 0, 1] },
   ],
 }
 
@@ -75,7 +75,7 @@ const frontRaise: Exercise = {
   view: 60,
   equipment: [dumbbells({ size: 0.85 })],
   poses: [
-    { hands: { raise: 12, out: 8, reach: 0.96 }, elbows: 'out', thumbs: 'in' },
+    { hands: { raise: 12, out: 8, reach: 0.98 }, elbows: 'out', thumbs: 'in' },
     { hands: { raise: 100, out: 4, reach: 0.98 } },
   ],
 }
@@ -88,8 +88,8 @@ const rearRaise: Exercise = {
   above: 12,
   equipment: [dumbbells({ size: 0.75 })],
   poses: [
-    { ...bentOver, hands: { raise: 6, out: 90, reach: 0.94, room: true }, elbows: 'back', thumbs: 'up' },
-    { hands: { raise: 84, out: 90, reach: 0.94, room: true } },
+    { ...bentOver, hands: { raise: 6, out: 90, reach: 0.97, room: true }, elbows: 'back', thumbs: 'up' },
+    { hands: { raise: 87, out: 90, reach: 0.97, room: true } },
   ],
 }
 
@@ -109,7 +109,7 @@ const facePull: Exercise = {
   equipment: [cable({ from: [1.15, 1.62, 0], handle: 'rope' })],
   poses: [
     { hips: [-0.08, 0.92], hands: [0.54, 1.5, 0.06], elbows: 'out', thumbs: 'up' },
-    { hands: [0.1, 1.58, 0.26], elbows: 'out down', thumbs: 'back', squeeze: 0.03 },
+    { hands: [0.08, 1.66, 0.3], elbows: 'out', thumbs: 'back', squeeze: 0.03 },
   ],
 }
 
@@ -139,18 +139,18 @@ const handstand: Exercise = {
   equipment: [wall({ at: 0.16 }), mat({ at: -0.1, long: 0.9 })],
   poses: [
     {
-      shoulders: [0, 0.63],
+      shoulders: [0, 0.6],
       lean: 180,
       feet: { raise: 0, reach: 1 },
       ankles: 115,
       hands: [-0.06, 0.025, 0.25],
       palms: 'flat',
-      fingers: [-1, 0, 0],
+      fingers: [1, 0, 0],
       thumbs: 'in',
       elbows: [-0.7, 0, 0.7],
       head: 0,
     },
-    { shoulders: [0, 0.4] },
+    { shoulders: [0, 0.39] },
   ],
 }
 
@@ -182,8 +182,10 @@ export const shoulders: Record<number, Exercise> = {
       bench({ back: 82 }),
       lever([-0.3, 0.9, 0.3], [-0.3, 1.25, 0.42], 'right hand'),
       lever([-0.3, 0.9, -0.3], [-0.3, 1.25, -0.42], 'left hand'),
+      lever([-0.3, 0.9, 0.3], [-0.3, 0.9, -0.3]),
+      lever([-0.3, 0, 0], [-0.3, 0.9, 0]),
     ],
-    poses: [{}, { hands: { raise: 165, out: 70, reach: 0.94 } }],
+    poses: [{ hands: { raise: 48, out: 66, bend: 132 } }, { hands: { raise: 165, out: 70, reach: 0.96 } }],
   }), // Machine Shoulder Press
   1223: vary(opening, {
     view: 140,
@@ -215,19 +217,22 @@ export const shoulders: Record<number, Exercise> = {
   1229: vary(seatedPress, {
     poses: [
       { hands: [0.32, 1.14, 0.14], elbows: 'down', thumbs: 'out' },
-      { hands: [0.2, 1.22, 0.36], elbows: 'down', thumbs: 'up' },
-      { hands: [0.06, 1.62, 0.24], elbows: 'out', thumbs: 'in' },
+      { hands: [0.2, 1.22, 0.36], elbows: 'down', thumbs: 'up', time: 0.8 },
+      { hands: [0.06, 1.67, 0.22], elbows: 'out', thumbs: 'in', time: 0.8 },
     ],
   }), // Arnold Press
   1230: vary(seatedBarPress, {
     equipment: [smith({ at: 0.2 }), bench({ back: 82 })],
-    poses: [{ hands: [0.2, 1.12, 0.29] }, { hands: [0.2, 1.36, 0.3] }, { hands: [0.2, 1.58, 0.3] }],
+    poses: [{ hands: [0.2, 1.12, 0.28] }, { hands: [0.2, 1.36, 0.28] }, { hands: [0.2, 1.64, 0.28] }],
   }), // Smith Machine Shoulder Press
   1231: vary(lateralRaise, {
     view: 30,
     equipment: [handles(), bench({ back: 82 }), armPads],
     every: upright,
-    poses: [{ hands: { raise: 12, out: 85, bend: 90 } }, { hands: { raise: 84, out: 85, bend: 90 } }],
+    poses: [
+      { hands: { raise: 12, out: 85, bend: 90 }, thumbs: 'up' },
+      { hands: { raise: 84, out: 85, bend: 90 }, thumbs: 'in' },
+    ],
   }), // Machine Lateral Raise
   1232: uprightRow, // EZ-Bar Upright Row
   1233: vary(opening, {
@@ -250,8 +255,8 @@ export const shoulders: Record<number, Exercise> = {
     equipment: [plate({ radius: 0.19 })],
     poses: [
       { hands: [0.24, 0.83, 0.19], elbows: 'out', thumbs: 'up' },
-      { hands: [0.53, 1.08, 0.19] },
-      { hands: [0.58, 1.5, 0.19] },
+      { hands: [0.53, 1.08, 0.19], time: 0.8 },
+      { hands: [0.57, 1.56, 0.19], time: 0.8 },
     ],
   }, // Front Plate Raise
   1237: vary(press, {
@@ -260,14 +265,14 @@ export const shoulders: Record<number, Exercise> = {
   }), // Single-Arm Dumbbell Press
   1238: {
     view: 5,
-    equipment: [dumbbells({ hands: 'right', size: 0.85 }), post({ at: [0.08, -0.38] })],
+    equipment: [dumbbells({ hands: 'right', size: 0.85 }), post({ at: [0.08, -0.56] })],
     poses: [
       {
-        hips: [-0.03, 0.91, 0.09],
-        bend: 20,
-        left: { feet: [0.08, 0, 0.22], hands: [0.08, 1.25, 0.34], elbows: 'front down', thumbs: 'up' },
+        hips: [-0.03, 0.845, 0.03],
+        bend: 24,
+        left: { feet: [0.08, 0, 0.4], hands: [0.08, 1.06, 0.52], elbows: 'down', thumbs: 'up' },
         right: {
-          feet: [0.08, 0, -0.06],
+          feet: [0.08, 0, -0.24],
           hands: { raise: 2, out: 90, reach: 0.97, room: true },
           elbows: 'back',
           thumbs: 'front',
@@ -279,7 +284,10 @@ export const shoulders: Record<number, Exercise> = {
   1239: vary(lateralRaise, {
     equipment: [band('right hand', 'right foot'), band('left hand', 'left foot')],
   }), // Band Lateral Raise
-  1241: vary(opening, { equipment: [band('right hand', 'left hand')] }), // Band Pull-Apart
+  1241: vary(opening, {
+    equipment: [band('right hand', 'left hand')],
+    poses: [{ hands: { raise: 88, out: 4, reach: 0.985 } }, { hands: { raise: 88, out: 74, reach: 0.985 } }],
+  }), // Band Pull-Apart
   1242: vary(uprightRow, {
     view: 40,
     equipment: [cable({ from: [0.45, 0.12, 0], long: 0.55 })],
@@ -292,8 +300,8 @@ export const shoulders: Record<number, Exercise> = {
         left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' },
         right: { hands: [0.16, 0.79, 0.27], elbows: 'out', thumbs: 'in' },
       },
-      { right: { hands: [0.5, 1.03, 0.25], elbows: 'out', thumbs: 'in' } },
-      { right: { hands: [0.58, 1.47, 0.2], elbows: 'out', thumbs: 'in' } },
+      { right: { hands: [0.5, 1.03, 0.25], elbows: 'out', thumbs: 'in' }, time: 0.8 },
+      { right: { hands: [0.59, 1.5, 0.2], elbows: 'out', thumbs: 'in' }, time: 0.8 },
     ],
   }, // Cable Front Raise
   1244: {
@@ -331,10 +339,10 @@ export const shoulders: Record<number, Exercise> = {
     loop: 'round',
     poses: [
       { ...barbellPress.poses[0], hold: 0.3 },
-      { hips: [-0.06, 0.83], hands: [0.12, 1.31, 0.25], time: 0.5 },
-      { hips: [-0.03, 0.925], hands: [0.14, 1.68, 0.27], head: -8, time: 0.35 },
-      { hands: [0, 1.98, 0.27], head: 0, time: 0.4, hold: 0.3 },
-      { hands: [0.14, 1.66, 0.27], head: -8, time: 0.6 },
+      { hips: [-0.06, 0.83], hands: [0.14, 1.355, 0.24], time: 0.5 },
+      { hips: [-0.03, 0.925], hands: [0.15, 1.7, 0.25], head: -8, time: 0.35 },
+      { hands: [0, 2.045, 0.25], head: 0, time: 0.4, hold: 0.3 },
+      { hands: [0.15, 1.7, 0.25], head: -8, time: 0.6 },
     ],
   }, // Push Press
   1248: {
@@ -353,7 +361,7 @@ export const shoulders: Record<number, Exercise> = {
         },
         right: { hands: [0.3, 1.28, 0.16], elbows: 'down', thumbs: 'in' },
       },
-      { lean: 14, right: { hands: [0.58, 1.66, 0.1], elbows: 'down', thumbs: 'in' } },
+      { lean: 14, right: { hands: [0.64, 1.69, 0.12], elbows: 'down', thumbs: 'in' } },
     ],
   }, // Landmine Press
   1249: pike, // Pike Push-Up
@@ -362,8 +370,8 @@ export const shoulders: Record<number, Exercise> = {
     equipment: [kettlebell({ hand: 'right hand', rests: true })],
     every: { left: { hands: { raise: 14, out: 88, reach: 0.97 }, elbows: 'back', thumbs: 'front' } },
     poses: [
-      { right: { hands: [0.2, 1.36, 0.17], elbows: 'down', thumbs: 'up in' } },
-      { right: { hands: [0, 1.98, 0.2], elbows: 'out', thumbs: 'in' } },
+      { right: { hands: [0.18, 1.43, 0.15], elbows: [0.3, -1, 0.1], thumbs: 'up in' } },
+      { right: { hands: [0, 2.045, 0.19], elbows: 'out', thumbs: 'in' } },
     ],
   }), // Kettlebell Press
   1252: press, // Standing Dumbbell Shoulder Press
@@ -374,10 +382,11 @@ export const shoulders: Record<number, Exercise> = {
     poses: [
       {
         left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' },
-        right: { hands: [0.27, 1.08, 0.07], elbows: 'back out', thumbs: 'up' },
+        // The elbow stays at the ribs, and only the forearm turns.
+        right: { hands: [0.22, 1.08, -0.03], elbows: [0, -1, 0.1], thumbs: 'up' },
       },
-      { right: { hands: [0.31, 1.08, 0.24], elbows: 'back', thumbs: 'up' } },
-      { right: { hands: [0.2, 1.08, 0.48], elbows: 'back', thumbs: 'up' } },
+      { right: { hands: [0.33, 1.1, 0.2] }, time: 0.8 },
+      { right: { hands: [0.22, 1.08, 0.43] }, time: 0.8 },
     ],
   }, // Cable External Rotation
   1254: {
@@ -387,7 +396,7 @@ export const shoulders: Record<number, Exercise> = {
     poses: [
       { hands: { raise: 10, out: 85, reach: 0.97 }, elbows: 'back', thumbs: 'front' },
       { hands: { raise: 88, out: 84, reach: 0.97 } },
-      { hands: { raise: 88, out: 4, reach: 0.97 }, elbows: 'out' },
+      { hands: { raise: 88, out: 2, reach: 0.97 }, elbows: 'out', thumbs: 'in' },
       { hands: { raise: 16, out: 12, reach: 0.97 }, thumbs: 'in' },
     ],
   }, // Lateral-to-Front Raise
