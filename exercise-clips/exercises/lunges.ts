@@ -1,5 +1,6 @@
 import { barbell, block, dumbbells, smith } from '../equipment.ts'
-import { bothSides, type Exercise, type Limbs, vary } from '../figure/pose.ts'
+import { bothSides, type Equipment, type Exercise, type Limbs, vary } from '../figure/pose.ts'
+import { room, type Vec } from '../figure/vectors.ts'
 import { barOnBack, goblet, gobletDumbbell } from './squats.ts'
 
 /** The arms hang at the sides, also when the trunk leans. */
@@ -31,10 +32,23 @@ const splitSquat: Exercise = {
   ],
 }
 
+/** Lines on the floor that pass under the figure with the foot that stands, so that one sees it walk. */
+const passingFloor: Equipment = ({ legs }) => {
+  const [right, left] = legs.map(({ ball }) => ball) as [Vec, Vec]
+  const standing = right[1] < left[1] ? right : left
+  const apart = 0.45 // both feet are on the floor two lines apart
+  const first = (((standing[0] + 0.2) % apart) + apart) % apart
+  return [-2, -1, 0, 1].map((i) => {
+    const x = first + i * apart
+    const wide = 0.9 * Math.max(0.02, 1 - (x / 0.9) ** 2) // they come and go without a jump
+    return { box: { ...room, o: [x, 0.002, 0] }, size: [0.035, 0.004, wide], colour: 'frame' }
+  })
+}
+
 /** Step by step: the picture moves with the figure. */
 const walkingLunge: Exercise = bothSides({
   view: 35,
-  equipment: [dumbbells()],
+  equipment: [dumbbells(), passingFloor],
   loop: 'round',
   still: 2,
   poses: [
@@ -162,5 +176,5 @@ export const lunges: Record<number, Exercise> = {
   61: lateralLunge, // Dumbbell Lateral Lunge
   62: curtsyLunge, // Curtsy Lunge
   63: forwardLunge, // Barbell Lunge
-  65: vary(walkingLunge, { equipment: [], every: { left: onWaist, right: onWaist } }), // Bodyweight Walking Lunge
+  65: vary(walkingLunge, { equipment: [passingFloor], every: { left: onWaist, right: onWaist } }), // Bodyweight Walking Lunge
 }
