@@ -612,8 +612,8 @@ export const smith =
 
 /** A wall that the figure faces or leans on, at `at` metres forward. */
 export const wall =
-  ({ at = -0.3 } = {}): Equipment =>
-  () => [boxAt([at + (at < 0 ? -0.04 : 0.04), 1.1, 0], [0.08, 2.2, 1.7], 'frame')]
+  ({ at = -0.3, high = 2.2 } = {}): Equipment =>
+  () => [boxAt([at + (at < 0 ? -0.04 : 0.04), high / 2, 0], [0.08, high, 1.7], 'frame')]
 
 export const mat =
   ({ at = 0, long = 1.9 } = {}): Equipment =>

@@ -26,10 +26,10 @@ const CELL = 0.013
 const limited = (x: number) => Math.max(-0.05, Math.min(0.05, x))
 
 /** Adds the body between neck, wrists and ankles: skin, clothes, and the muscles that work. */
-function addFlesh(picture: Picture, body: Body, muscles: readonly number[]): void {
+function addFlesh(picture: Picture, body: Body, muscles: readonly number[], only?: 'left' | 'right'): void {
   const flesh = fleshOf(body)
   const surface = surfaceOf(flesh, flesh.box.low, flesh.box.high, CELL)
-  const glows = glowsOf(body, muscles)
+  const glows = glowsOf(body, muscles, only)
   const { points, normals, tags, extra } = surface
   const paint = new Float32Array(points.length)
   for (let i = 0; i < points.length; i += 3) {
@@ -122,8 +122,13 @@ export function addShape(picture: Picture, shape: Shape): void {
     picture.add(ball(shape.radius), { o: shape.ball, x: [1, 0, 0], y: [0, 1, 0], z: [0, 0, 1] }, shape.colour)
 }
 
-export function addFigure(picture: Picture, body: Body, muscles: readonly number[]): void {
-  addFlesh(picture, body, muscles)
+export function addFigure(
+  picture: Picture,
+  body: Body,
+  muscles: readonly number[],
+  only?: 'left' | 'right',
+): void {
+  addFlesh(picture, body, muscles, only)
   addHead(picture, body.head)
   for (const arm of body.arms) picture.add(arm.flat ? flatHand() : fist(), arm.hand, 'skin', arm.side < 0)
   for (const leg of body.legs) {

@@ -62,7 +62,7 @@ const endsOf = ({ equipment = [] }: Exercise, body: Body): Vec[] =>
 
 function draw({ exercise, muscles }: Drawn, body: Body, camera: Camera): Uint8Array {
   picture.clear()
-  addFigure(picture, body, muscles)
+  addFigure(picture, body, muscles, exercise.works)
   for (const piece of exercise.equipment ?? []) for (const shape of piece(body)) addShape(picture, shape)
   return picture.draw(camera)
 }
@@ -72,8 +72,11 @@ export function codeOf({ exercise, muscles }: Drawn, movement = movementOf(exerc
   const round = (_: string, value: unknown) => (typeof value === 'number' ? Math.round(value * 5000) : value)
   const { bodies, order, still } = movement
   const shapes = bodies.map((body) => (exercise.equipment ?? []).map((piece) => piece(body)))
-  const { view, above } = exercise
-  const all = JSON.stringify([LOOK, muscles, view, above, order, still, bodies, shapes], round)
+  const { view, above, works } = exercise
+  const all = JSON.stringify(
+    [LOOK, muscles, view, above, order, still, bodies, shapes, ...(works ? [works] : [])],
+    round,
+  )
   return `clip ${createHash('sha256').update(all).digest('hex').slice(0, 24)}`
 }
 

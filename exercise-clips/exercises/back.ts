@@ -148,6 +148,7 @@ const bentRow: Exercise = {
 
 /** One hand and one knee on a bench. */
 const oneArmRow: Exercise = {
+  works: 'right',
   view: 72,
   above: 22,
   equipment: [dumbbells({ hands: 'right' }), bench({ at: 0.15 })],
@@ -386,6 +387,7 @@ export const back: Record<number, Exercise> = {
     poses: [{ hands: [0.05, 1.68, 0.28] }, { hands: [0.08, 1.1, 0.28] }],
   }), // Neutral-Grip Lat Pulldown
   1180: vary(pulldown, {
+    works: 'right',
     view: 120,
     equipment: [
       ...pulldownSeat,
@@ -398,6 +400,7 @@ export const back: Record<number, Exercise> = {
     ],
   }), // Single-Arm Lat Pulldown
   1181: {
+    works: 'right',
     view: 110,
     equipment: [mat(), cable({ from: [0.85, 2.1, 0.12], to: 'right hand', handle: 'grip' })],
     poses: [
@@ -446,7 +449,7 @@ export const back: Record<number, Exercise> = {
       band([0.02, 2.3, 0], 'right foot'),
       band([0.02, 2.3, 0.03], 'right foot'),
     ],
-    view: 112,
+    view: 138,
     every: { right: { feet: { raise: 22, reach: 0.98 }, ankles: 95 } },
     poses: [{ shoulders: [-0.1, 1.64] }, { shoulders: [-0.19, 2.13], lean: -8 }],
   }), // Band-Assisted Chin-Up
@@ -531,6 +534,8 @@ export const back: Record<number, Exercise> = {
     poses: [{ hands: [0.14, 0.485, 0.2] }, { hands: [-0.1, 0.83, 0.26] }],
   }), // Bent-Over Dumbbell Row
   1192: vary(bentRow, {
+    view: 52, // shows the grip
+    above: 8,
     every: { hips: [-0.2, 0.87], lean: 35, thumbs: 'out', elbows: [-1, 0.4, 0.15] },
     poses: [{ hands: [0.06, 0.627, 0.2] }, { hands: [-0.01, 0.92, 0.2] }],
   }), // Underhand Barbell Row
@@ -559,6 +564,7 @@ export const back: Record<number, Exercise> = {
     poses: [{ hands: [0.62, 0.78, 0.36] }, { hands: [0.14, 0.72, 0.36] }],
   }), // Wide-Grip Seated Cable Row
   1196: vary(seatedRow, {
+    works: 'right',
     equipment: [
       ...seatedRow.equipment!.slice(0, 2),
       cable({ from: [1.2, 0.62, 0.06], to: 'right hand', handle: 'grip', aside: 0.08 }),
@@ -570,6 +576,7 @@ export const back: Record<number, Exercise> = {
     ],
   }), // Single-Arm Cable Row
   1197: vary(machineRow, {
+    works: 'right',
     equipment: [
       ...machineRow.equipment!.slice(0, 4),
       handles({ hands: 'right' }),
@@ -578,7 +585,7 @@ export const back: Record<number, Exercise> = {
     every: { left: { hands: [0.5, 0.95, 0.05], elbows: 'down out', thumbs: 'up', squeeze: 0 } },
   }), // Single-Arm Machine Row
   1198: {
-    view: 70,
+    view: 106,
     above: 14,
     equipment: [mat({ at: 0.2 }), band('right hand', 'right foot', 'left foot', 'left hand')],
     poses: [
@@ -596,6 +603,7 @@ export const back: Record<number, Exercise> = {
     ],
   }, // Seated Band Row
   1199: {
+    works: 'right',
     view: 160,
     above: 20,
     equipment: [landmine({ from: [-0.1, 0.05, 1.9], hand: 'right hand', plates: 0.17 })],

@@ -15,7 +15,8 @@ const calfRaise: Exercise = {
 export const calves: Record<number, Exercise> = {
   90: calfRaise, // Standing Dumbbell Calf Raise
   91: vary(calfRaise, {
-    view: 75,
+    works: 'right',
+    view: 98,
     equipment: [dumbbells({ hands: 'right' }), step, wall({ at: 0.57 })],
     every: {
       left: {
@@ -29,12 +30,12 @@ export const calves: Record<number, Exercise> = {
     },
   }), // Single-Leg Calf Raise
   92: vary(calfRaise, {
-    view: 70,
+    view: 142,
     equipment: [smith({ at: -0.06 }), step],
     every: { hands: { on: 'chest', at: [-0.085, 0.05, 0.36] }, elbows: 'down back', thumbs: 'in' },
   }), // Smith Machine Calf Raise
   93: {
-    view: 75,
+    view: 106,
     equipment: [
       dumbbells({ size: 1.1 }),
       bench({ at: -0.06 }),
@@ -62,7 +63,7 @@ export const calves: Record<number, Exercise> = {
     ],
   }, // Donkey Calf Raise
   95: {
-    view: 70,
+    view: 108,
     loop: 'round',
     poses: [
       {

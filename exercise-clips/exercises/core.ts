@@ -56,7 +56,7 @@ const sidePlank: Exercise = {
       roll: 90,
       feet: { raise: 0 },
       ankles: 95,
-      right: { hands: [-0.5, 0.035, 0.34], thumbs: 'up', elbows: 'out' },
+      right: { hands: [-0.5, 0.035, 0.34], thumbs: 'up', elbows: [0, -1, 0] },
       left: {
         feet: { raise: 7, out: -90 }, // one foot on the other
         hands: { on: 'hips', at: [0.02, 0.12, 0.15] },
@@ -296,10 +296,12 @@ export const core: Record<number, Exercise> = {
       {
         ...highPlank.poses[0],
         curl: 8,
-        right: { feet: { raise: 128, bend: 128 }, ankles: 110 },
-        time: 0.55,
+        right: { feet: { raise: 128, bend: 134 }, ankles: 88 },
+        time: 0.28,
         hold: 0.2,
       },
+      // The feet change places in the air.
+      { lean: 79, feet: { raise: 70, bend: 100 }, ankles: 95, time: 0.28 },
     ],
   }), // Mountain Climbers
   1328: vary(hanging, {
@@ -615,7 +617,7 @@ export const core: Record<number, Exercise> = {
   1351: vary(sidePlank, {
     poses: [
       { shoulders: [-0.51, 0.51], lean: -72, bend: 6 },
-      { shoulders: [-0.45, 0.44], lean: -81, bend: -24 },
+      { shoulders: [-0.475, 0.45], lean: -83.5, bend: -35 },
     ],
   }), // Side Plank Hip Dips
   1352: bothSides({

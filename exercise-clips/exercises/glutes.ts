@@ -57,6 +57,7 @@ const gluteBridge: Exercise = {
 }
 
 const clamshell: Exercise = {
+  works: 'left',
   view: 65,
   above: 25,
   equipment: [loopBand(), mat({ at: -0.2 })],
@@ -109,6 +110,7 @@ export const glutes: Record<number, Exercise> = {
     every: { feet: [0.54, 0.03, 0.13] },
   }), // Machine Hip Thrust
   37: vary(hipThrust, {
+    works: 'right',
     view: 60,
     equipment: [
       oneDumbbell({ along: [0, 0, 1] }),
@@ -130,6 +132,7 @@ export const glutes: Record<number, Exercise> = {
     ],
   }), // Barbell Glute Bridge
   78: vary(gluteBridge, {
+    works: 'right',
     every: {
       hands: { on: 'hips', at: [0.375, 0.285, 0.04] },
       palms: 'flat',
@@ -139,7 +142,7 @@ export const glutes: Record<number, Exercise> = {
     },
   }), // Single-Leg Glute Bridge
   79: vary(gluteBridge, {
-    view: 45,
+    view: 48,
     equipment: [loopBand({ at: 0.97 }), mat({ at: -0.2 })],
     every: { feet: [0.42, 0, 0.17] },
     poses: [{ knees: [0.4, 1, 0.1] }, { knees: [0.4, 1, 0.4] }],

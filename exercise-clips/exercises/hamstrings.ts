@@ -30,7 +30,7 @@ function rollingBall(body: Parameters<Equipment>[0]) {
 
 export const hamstrings: Record<number, Exercise> = {
   68: {
-    view: 80,
+    view: 118,
     equipment: [barbell()],
     poses: [
       { hands: [0.12, 0.77, 0.27], elbows: 'back', thumbs: 'in' },
@@ -39,7 +39,8 @@ export const hamstrings: Record<number, Exercise> = {
     ],
   }, // Stiff-Legged Deadlift
   69: {
-    view: 75,
+    view: 128,
+    above: 12,
     equipment: [barbell({ plates: 0.18 })],
     poses: [
       {
@@ -126,6 +127,7 @@ export const hamstrings: Record<number, Exercise> = {
     ],
   }, // Glute-Ham Raise
   74: {
+    works: 'right',
     view: 100,
     equipment: [cable({ from: [0.56, 0.1, 0.22], to: 'right ankle', handle: 'strap' })],
     poses: [

@@ -1,4 +1,4 @@
-import { block, handles, lever, loopBand, mat, post } from '../equipment.ts'
+import { block, handles, lever, loopBand, mat, plate, post } from '../equipment.ts'
 import { bothSides, type Exercise, type Pose } from '../figure/pose.ts'
 
 /** On hands and knees. */
@@ -28,13 +28,16 @@ const onSide: Pose = {
 const halfSquat: Pose = {
   hips: [-0.15, 0.79],
   lean: 22,
-  hands: { on: 'hips', at: [0.05, 0.12, 0.16] },
-  elbows: 'out',
+  hands: { on: 'chest', at: [0.24, -0.1, 0.035] },
+  elbows: 'down out',
+  thumbs: 'up',
 }
 
 export const hips: Record<number, Exercise> = {
   66: {
-    view: 15,
+    works: 'right',
+    view: 165,
+    still: 0,
     equipment: [block({ at: [0.08, 0.34], size: [0.5, 0.3, 0.44] })],
     poses: [
       {
@@ -49,6 +52,7 @@ export const hips: Record<number, Exercise> = {
     ],
   }, // Lateral Step-Up
   67: {
+    works: 'right',
     view: 65,
     equipment: [block({ at: [0, 0], size: [0.42, 0.22, 0.6] })],
     poses: [
@@ -63,11 +67,13 @@ export const hips: Record<number, Exercise> = {
     ],
   }, // Step-Down
   81: {
+    works: 'right',
     view: 80,
     equipment: [mat()],
     poses: [allFours, { right: { feet: { raise: 2, bend: 88 }, ankles: 100 }, hold: 0.5 }],
   }, // Donkey Kick
   82: {
+    works: 'right',
     view: 150,
     above: 16,
     equipment: [mat()],
@@ -111,6 +117,7 @@ export const hips: Record<number, Exercise> = {
     ],
   }), // Monster Walk
   86: {
+    works: 'right',
     view: 85,
     equipment: [
       block({ at: [0.24, 0], size: [0.56, 0.08, 0.34], from: 0.84, tilt: 32, colour: 'pad' }),
@@ -134,6 +141,7 @@ export const hips: Record<number, Exercise> = {
     ],
   }, // Glute Kickback
   87: {
+    works: 'left',
     view: 40,
     above: 16,
     equipment: [mat({ at: -0.1 })],
@@ -147,6 +155,7 @@ export const hips: Record<number, Exercise> = {
     ],
   }, // Side-Lying Leg Raise
   88: {
+    works: 'left',
     view: 75,
     equipment: [
       mat({ at: -0.2 }),
@@ -170,6 +179,7 @@ export const hips: Record<number, Exercise> = {
     ],
   }, // Copenhagen Plank
   89: {
+    works: 'right',
     view: 35,
     above: 18,
     equipment: [mat({ at: -0.1 })],
@@ -186,10 +196,13 @@ export const hips: Record<number, Exercise> = {
     view: 75,
     loop: 'round',
     equipment: [
-      block({ at: [1.14, 0], size: [0.85, 0.09, 0.6], colour: 'frame' }),
+      block({ at: [0.86, 0], size: [0.9, 0.09, 0.6], colour: 'frame' }),
       post({ at: [0.78, 0.22], high: 1.05 }),
       post({ at: [0.78, -0.22], high: 1.05 }),
-      block({ at: [1.16, 0], size: [0.42, 0.16, 0.42], from: 0.09, colour: 'dark' }),
+      plate({ at: [0.62, 0.16, 0], facing: [0, 1, 0], radius: 0.2 }),
+      plate({ at: [0.62, 0.22, 0], facing: [0, 1, 0], radius: 0.2 }),
+      plate({ at: [0.62, 0.28, 0], facing: [0, 1, 0], radius: 0.2 }),
+      lever([0.62, 0.09, 0], [0.62, 0.5, 0]),
     ],
     poses: [
       {

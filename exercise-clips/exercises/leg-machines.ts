@@ -102,6 +102,7 @@ const lyingCurl: Exercise = {
 }
 
 const standingCurl: Exercise = {
+  works: 'right',
   view: 105,
   equipment: [
     block({ at: [0.145, 0], size: [0.07, 0.36, 0.36], from: 0.55, colour: 'pad' }),
@@ -220,6 +221,7 @@ const seatedCalf: Exercise = {
 
 /** Holds on to a machine with one foot in a strap on its cable. */
 const cableKickback: Exercise = {
+  works: 'right',
   view: 82,
   equipment: [cable({ from: [0.72, 0.14, 0], to: 'right ankle', handle: 'strap' })],
   poses: [
@@ -237,6 +239,7 @@ const cableKickback: Exercise = {
 }
 
 const cableAbduction: Exercise = {
+  works: 'right',
   view: 42,
   equipment: [cable({ from: [0.3, 0.14, -0.78], to: 'right ankle', handle: 'strap', aside: -0.2 })],
   poses: [
@@ -256,6 +259,7 @@ const cableAbduction: Exercise = {
 }
 
 const cableAdduction: Exercise = {
+  works: 'right',
   view: 8,
   equipment: [cable({ from: [0.1, 0.14, 0.8], to: 'right ankle', handle: 'strap', aside: 0 })],
   poses: [
@@ -283,7 +287,7 @@ export const legMachines: Record<number, Exercise> = {
   22: standingCalf, // Standing Calf Raise
   23: seatedCurl, // Seated Leg Curl
   26: vary(abduction, {
-    view: 48,
+    view: 22,
     equipment: hipMachine(false).filter((_, i) => i !== 1),
     every: armsCrossed,
   }), // Hip Abduction Machine
@@ -305,10 +309,12 @@ export const legMachines: Record<number, Exercise> = {
   44: cableAdduction, // Standing Cable Hip Adduction
   45: standingCurl, // Standing Leg Curl
   46: vary(legExtension, {
+    works: 'right',
     equipment: [seat({ high: 0.55, back: 10 }), ...shinRoller(0.09, [0.43, 0.59, 0.25], 'right')],
     every: { left: { feet: { raise: 82, bend: 96 } } },
   }), // Single-Leg Leg Extension
   47: vary(legPress, {
+    works: 'right',
     equipment: [...legPressFrame, footPlate({ feet: 'right' })],
     every: { left: { feet: [0.42, 0, 0.22], heels: 0, toes: 10 } },
   }), // Single-Leg Leg Press

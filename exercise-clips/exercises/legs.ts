@@ -25,6 +25,7 @@ const romanianDeadlift: Exercise = {
 
 /** The trunk goes down as the free leg goes up. The weight is on the other side than the leg that stands. */
 const singleLegDeadlift: Exercise = {
+  works: 'left',
   view: 80,
   equipment: [dumbbells({ hands: 'right' })],
   poses: [

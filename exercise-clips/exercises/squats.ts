@@ -169,6 +169,7 @@ const cossackSquat: Exercise = bothSides({
 })
 
 const pistolSquat: Exercise = {
+  works: 'right',
   view: 65,
   poses: [
     {

@@ -156,7 +156,7 @@ const skips = [
 const thrownBall: Equipment = (body) => {
   const [x, y, z] = spotOf(body, 'hands')
   const flight = Math.max(0, y - 1.82)
-  return ball({ at: [x + flight * 1.1, y + flight * 2.6, z], radius: 0.14 })(body)
+  return ball({ at: [x + flight * 1.7, y + flight * 2, z], radius: 0.14 })(body)
 }
 
 const squat: Pose = { hips: [-0.24, 0.48], lean: 26, feet: [0.08, 0, 0.18], toes: 16, heels: 0 }
@@ -367,8 +367,8 @@ export const wholeBody: Record<number, Exercise> = {
     ],
   }, // Medicine Ball Slam
   1362: {
-    view: 65,
-    equipment: [thrownBall, wall({ at: 0.75 })],
+    view: 104,
+    equipment: [thrownBall, wall({ at: 0.75, high: 2.9 })],
     poses: [
       {
         ...squat,

@@ -29,7 +29,10 @@ const MUSCLES: Record<number, readonly Spot[]> = {
   16: [['fore', [0, -0.09, 0], [0.065, 0.1, 0.065]]],
   17: [['waist', [0.105, 0.05, 0], [0.07, 0.155, 0.085]]],
   21: [['thigh', [0, -0.14, -0.07], [0.07, 0.14, 0.05]]],
-  22: [['hips', [-0.01, 0.0, 0.15], [0.07, 0.08, 0.05]]],
+  22: [
+    ['hips', [-0.01, 0.0, 0.15], [0.07, 0.08, 0.05]],
+    ['thigh', [0, -0.05, 0.08], [0.06, 0.1, 0.045]],
+  ],
   24: [['neck', [0.01, 0.02, 0.035], [0.07, 0.06, 0.05]]],
 }
 /** Exercises for the whole body light up its largest muscles. */
@@ -56,11 +59,13 @@ const ON: Record<Bone, Glow['on']> = {
   shin: 'leg',
 }
 
-export function glowsOf(body: Body, muscles: readonly number[]): Glow[] {
+/** `only` is the side that works, if the other one rests. */
+export function glowsOf(body: Body, muscles: readonly number[], only?: 'left' | 'right'): Glow[] {
   const glows: Glow[] = []
   for (const id of muscles)
     for (const [bone, middle, size] of MUSCLES[id] ?? [])
       for (const i of [0, 1] as const) {
+        if (only === (i ? 'right' : 'left')) continue
         const frame =
           bone === 'upper' || bone === 'fore'
             ? body.arms[i][bone]

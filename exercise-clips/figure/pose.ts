@@ -72,6 +72,8 @@ export interface Exercise {
   /** Two to six poses. A held position is a single pose. */
   poses: readonly Pose[]
   equipment?: readonly Equipment[]
+  /** The side whose muscles glow, if the other one rests. */
+  works?: 'left' | 'right'
   /** From where one looks: 0 is from the front, 90 from the figure's right side, 180 from behind. */
   view?: number
   /** How far one looks down, in degrees. */
