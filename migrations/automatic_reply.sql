@@ -176,8 +176,11 @@ $$;
  *   over      see private.is_over. The worker still looks for cries for help
  *   answered  by the coach. The question is done; the others are held until store_reply, leave_reply or release_reply
  * `is_told`: the coach was alarmed already, because the AI couldn't answer.
+ * Returns some at a time, the dangerous ones first: hundreds of long texts in one answer would hold up the server. `p_known` are
+ * those that this run has already got.
  */
-create or replace function claim_replies(p_dangerous bigint[] default '{}')
+drop function if exists claim_replies(bigint[]);
+create or replace function claim_replies(p_dangerous bigint[] default '{}', p_known bigint[] default '{}')
 returns table (id bigint, coach_email text, client_email text, message_text text, state text, is_told boolean)
 language sql security definer set search_path = public, pg_temp as $$
   with due as (
@@ -190,6 +193,8 @@ language sql security definer set search_path = public, pg_temp as $$
     from autopilot_queue item left join coaches on email = item.coach_email
     where processed_at is null and (process_after <= now() or item.skipped or item.id = any (p_dangerous))
       and (not processing or coalesce(claimed_at, process_after) < now() - interval '10 minutes')
+      and item.id <> all (p_known)
+    order by item.id = any (p_dangerous) desc, process_after, item.id limit 20
     for no key update of item skip locked
   )
   update autopilot_queue item set
@@ -324,5 +329,5 @@ begin
   return told;
 end $$;
 
-grant execute on function unsearched_questions(), claim_replies(bigint[]), release_reply(bigint, text),
+grant execute on function unsearched_questions(), claim_replies(bigint[], bigint[]), release_reply(bigint, text),
   leave_reply(bigint, text, text), store_reply(bigint, text, text, int, int, int, text, text) to server;

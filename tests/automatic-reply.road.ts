@@ -49,7 +49,7 @@ test('hours are charged once, three short lines get one answer in the log, and a
   await page.getByRole('button', { name: 'יומן שיחות' }).click()
   const log = page.getByRole('dialog', { name: 'יומן מאמן אוטומטי' })
   await expect(log.getByRole('listitem').first()).toContainText(
-    /uri.*שאל:\s+היי\s+מה לאכול\s+הערב\?.*ענה:.*מהתפריט שלך/s,
+    /אורי כהן.*שאל:\s+היי\s+מה לאכול\s+הערב\?.*ענה:.*מהתפריט שלך/s,
   )
   await expect(log).toContainText('🚨 הוסלם')
   await log.getByRole('button', { name: 'סגור' }).click()

@@ -82,7 +82,9 @@ test('what a deputy has read just after it was written stays read', async ({ pan
   await sql`insert into messages (coach_email, client_email, sender_email, content)
     values ('roni@example.test', 'uri@example.test', 'uri@example.test', 'שאלה לסגנית')`
   await openTrainee(panel, URI)
-  await panel.locator('#chat').scrollIntoViewIfNeeded()
+  const chat = panel.getByRole('navigation', { name: 'ניווט בכרטיס' }).getByRole('button', { name: "צ'אט" })
+  await expect(chat).toContainText('1')
+  await chat.click()
   await expect(bubble(panel, 'שאלה לסגנית')).toBeInViewport()
   await expect.poll(unread).toBe(0)
 })

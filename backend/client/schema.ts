@@ -1549,7 +1549,7 @@ export interface Procedures {
     }[]
   }
   claim_replies: {
-    args: { p_dangerous?: number[] | null }
+    args: { p_dangerous?: number[] | null; p_known?: number[] | null }
     result: {
       id: number | null
       coach_email: string | null

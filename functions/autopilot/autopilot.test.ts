@@ -157,6 +157,14 @@ test.each([
   },
 )
 
+test('a long cry for help full of emoji, from somebody with a name of 290 letters, is answered', async () => {
+  await db.sql`update clients set name = ${'ש'.repeat(290)} where email = ${trainee}`
+  await write(`כואב חזק! ${'😭'.repeat(300)}`)
+  await run()
+  await db.sql`update clients set name = 'דנה מזרחי' where email = ${trainee}`
+  expect(await replies()).toEqual([urgentToCoach])
+})
+
 test('hundreds of the longest messages hold up nobody else', async () => {
   const long = 'אכלתי אורז עם עוף '.repeat(1111)
   await db.sql`insert into autopilot_queue (coach_email, client_email, message_text, process_after)

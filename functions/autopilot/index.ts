@@ -40,32 +40,34 @@ const TOKEN_MARKUP = 115
 /** How much of a question the coach's bell shows. */
 const LONGEST_PART = 200
 /** In ms. One by one, hundreds of questions leave the server and the database free for everybody else's requests. */
-const GAP = 20
+const GAP = 100
 /** How long the AI may take to judge a question that must ring soon in any case, in ms. */
 const SOON = 30_000
 
 export default {
   admits: 'scheduler',
   async answer(call) {
-    const { data: claimed, error } = await call.sb.rpc('claim_replies', {
-      p_dangerous: await findDanger(call),
-    })
-    if (error) {
-      console.error('[autopilot] claim:', error.message)
-      return new Response('error', { status: 500 })
-    }
-    if (!claimed.length) return 'ok — nothing to process'
+    const dangerous = await findDanger(call)
     const readLibrary = onFirstUse(() => readExercises(call.sb))
-    // Items that the coach has answered come back already done.
-    const open = claimed.filter(({ state }) => state !== 'answered') as Item[]
+    const known: number[] = []
     const work: Promise<void>[] = []
-    for (const item of open) {
-      const { alarm, part } = searchForAlarm(item.message_text)
-      work.push(processItem(call, { ...item, alarm, part: part.slice(0, LONGEST_PART) }, readLibrary))
-      await pause(GAP)
+    for (;;) {
+      const { data, error } = await call.sb.rpc('claim_replies', { p_dangerous: dangerous, p_known: known })
+      if (error) {
+        console.error('[autopilot] claim:', error.message)
+        if (!known.length) return new Response('error', { status: 500 })
+      }
+      if (!data?.length) break
+      for (const item of data as Item[]) {
+        known.push(item.id)
+        if (item.state === 'answered') continue // by the coach: it comes back already done
+        const { alarm, part } = searchForAlarm(item.message_text)
+        work.push(processItem(call, { ...item, alarm, part: startOf(part, LONGEST_PART) }, readLibrary))
+        await pause(GAP)
+      }
     }
     await Promise.all(work)
-    return `ok — processed ${claimed.length}`
+    return known.length ? `ok — processed ${known.length}` : 'ok — nothing to process'
   },
 } satisfies ServerFunction
 
@@ -79,8 +81,9 @@ async function findDanger({ sb }: Call): Promise<number[]> {
     const { data } = await sb.rpc('unsearched_questions')
     if (!data?.length) return found
     for (const { id, message_text } of data as Item[]) {
+      const began = performance.now()
       if (alarmIn(message_text) === 'danger') found.push(id)
-      await pause() // lets the server answer other requests
+      await pause(2 * (performance.now() - began)) // leaves most of the time for everybody else's requests
     }
   }
 }

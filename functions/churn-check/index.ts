@@ -7,7 +7,7 @@ import type { Procedures } from '../../backend/client/client.ts'
 import type { Call, ServerFunction } from '../function.ts'
 import { declaredBy } from '../jobs/declared.ts'
 import { recordFreeUse } from '../jobs/free-use.ts'
-import { coachName, traineeName } from '../jobs/names.ts'
+import { coachName, startOf, traineeName } from '../jobs/names.ts'
 import { read } from '../jobs/read.ts'
 import { composeMessage, plainMessage } from './message.ts'
 import { ALERT_THRESHOLD, NEVER, scoreClient } from './score.ts'
@@ -96,7 +96,12 @@ async function check(call: Call, signs: Coached, byAi: boolean): Promise<number 
     }),
   )
   if (alert === null) return null // another run was faster
-  await recordFreeUse(call.sb, coach, 'churn', `התראת נטישה — ${trainee} (${score}%) · כלול במנוי`)
+  await recordFreeUse(
+    call.sb,
+    coach,
+    'churn',
+    `התראת נטישה — ${startOf(trainee, 100)} (${score}%) · כלול במנוי`,
+  )
   return score
 }
 
