@@ -39,13 +39,13 @@ export const typedEntries = (typed: string, reason: string, foods: Foods): strin
 const ALLERGY = /(?<!\p{L})[והשמלבכ]?(?:אלרגי|רגיש|אי[- ]סבילות)\p{L}*/gu
 /** These imply what isn't eaten. "Pregnant" is also "in week 20 of a pregnancy". */
 const ILLNESS = new RegExp(
-  `(?<!\\p{L})[והשבל]{0,2}(?:${CELIAC}\\p{L}*|${G6PD}|(?<=ב|(?:חודש|שבוע) \\S+ ל)הי?ריון|הרה)(?!\\p{L})`,
+  `(?<!\\p{L})[והשבל]{0,2}(?:${CELIAC}\\p{L}*|${G6PD}|(?<=ב|(?:חודש|שבוע) \\S+ ל)הי?ריון|(?<=(?:אי?שה|היא|אני) )הרה)(?!\\p{L})`,
   'giu',
 )
 
 /** "not allergic", "was allergic", "I thought that I was allergic" */
 const NOT =
-  '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
+  '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אפס|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|בגלל|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
 /** "his mother". With "my son", a coach may mean the trainee. */
 const OTHERS =
   '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא) של\\p{L}+|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה))*'
@@ -82,7 +82,7 @@ export function harmsIn(request: string, foods: Foods): string[] {
     ...foundIn(ILLNESS).flatMap(({ said }) => entriesOf(reasonIn(said))),
     ...foundIn(ALLERGY).flatMap(({ said, before, after }) => {
       const next = after.split(ALLERGY, 1)[0]!
-      const found = isSaidLast(said, next) ? allergensBefore(before) : foodsAfter(next, foods)
+      const found = isSaidLast(said, next) ? allergensBefore(before, next) : foodsAfter(next, foods)
       return found.flatMap((food) => entriesOf(`${food} (${reasonIn(said)})`))
     }),
   ]
@@ -93,19 +93,23 @@ export function harmsIn(request: string, foods: Foods): string[] {
  * and stomachs are sensitive too.
  */
 const isSaidLast = (said: string, after: string): boolean =>
-  /אלרגי|רגישות|סבילות/.test(said) &&
-  /^[\s()]*(?:קשה|חמורה|חזקה|מאוד|לזה|לכך|אליהם|אליו|אליה)?[\s()]*(?:,|$)/.test(after)
+  /אלרגי|רגישות|סבילות/.test(said) && SAID_LAST.test(after)
+const SAID_LAST = /^[\s()]*(?:קשה|חמורה|חזקה|מאוד|(לזה|לכך|אליהם|אליו|אליה))?[\s()]*(?:,|$)/
 
-/** Returns the allergens of the last clause that has any, out of two. Only those after "without" or "not", if it says so. */
-function allergensBefore(text: string): string[] {
-  const clauses = text.split(/,|\s[-–—]/).filter((clause) => clause.trim())
-  const found = clauses.slice(-2).map((clause) =>
-    clause
-      .split(/(?<!\p{L})ו?(?:בלי|ללא|לא)(?!\p{L})/u)
-      .at(-1)!
-      .split(/[\s()]+/)
-      .flatMap((word) => [word, word.replace(/^[והבלמכש]/, '')].find(isAllergen) ?? []),
-  )
+const REFUSAL = /(?<!\p{L})ו?(?:בלי|ללא|לא|אסור)(?!\p{L})/u
+
+/**
+ * Returns the allergens of the last clause that refuses any, out of two. Without a refusal, the allergy must refer to them:
+ * "eggs in the morning, and a pill for my allergy" refuses nothing.
+ */
+function allergensBefore(text: string, after: string): string[] {
+  const refers = text.endsWith('(') || !!SAID_LAST.exec(after)?.[1]
+  const clauses = text.split(/,|\s[-–—]/).filter((clause) => /\p{L}/u.test(clause))
+  const found = clauses.slice(-2).map((clause) => {
+    const parts = clause.split(REFUSAL)
+    const words = parts.length > 1 || refers ? parts.at(-1)!.split(/[\s()]+/) : []
+    return words.flatMap((word) => [word, word.replace(/^[והבלמכש]/, '')].find(isAllergen) ?? [])
+  })
   return found.findLast((allergens) => allergens.length) ?? []
 }
 
