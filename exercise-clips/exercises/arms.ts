@@ -51,6 +51,7 @@ const barCurl: Exercise = {
 /** The arms lie on a sloped pad. */
 const preacher: Exercise = {
   view: 60,
+  still: 1,
   equipment: [
     ezBar(),
     seat({ at: -0.06 }),
@@ -109,7 +110,7 @@ const zottman = vary(curl, {
 const concentration: Exercise = {
   view: -25,
   above: 12,
-  equipment: [dumbbells({ hands: 'right' }), bench({ at: 0.1 })],
+  equipment: [dumbbells({ hands: 'right' }), bench({ at: -0.1, seat: 0.18 })],
   poses: [
     {
       hips: [0, 0.555],
@@ -230,6 +231,14 @@ const wristCurl: Exercise = {
   ],
 }
 
+/** Kneeling, with the forearms on a bench. */
+const wristCurlAtBench = vary(wristCurl, {
+  view: 60,
+  equipment: [dumbbells({ size: 0.8 }), block({ at: [0.22, 0], size: [0.36, 0.45, 1.1], colour: 'pad' })],
+  every: { hips: [-0.36, 0.5], lean: 62, feet: [-0.8, 0, 0.13], heels: 80, knees: 'front', elbows: 'down' },
+  poses: [{ hands: [0.47, 0.47, 0.2] }, { hands: [0.46, 0.57, 0.2] }],
+})
+
 /** On the back on an incline: the hands hold a bar over the head. */
 const inclineSkullCrusher = vary(skullCrusher, {
   equipment: [ezBar(), bench({ back: 45 })],
@@ -291,7 +300,7 @@ export const arms: Record<number, Exercise> = {
   }, // Overhead Cable Triceps Extension
   1270: concentration, // Concentration Curl
   1271: kickback, // Dumbbell Triceps Kickback
-  1272: wristCurl, // Dumbbell Wrist Curl
+  1272: wristCurlAtBench, // Dumbbell Wrist Curl
   1273: {
     view: 75,
     equipment: [block({ at: [-0.22, 0], size: [0.36, 0.45, 1], colour: 'pad' })],
@@ -578,14 +587,8 @@ export const arms: Record<number, Exercise> = {
       { hands: [-0.2, 0.82, 0.2], wrists: 45 },
     ],
   }, // Behind-the-Back Wrist Curl
-  1309: vary(wristCurl, {
-    view: 60,
-    equipment: [
-      barbell({ long: 1.5, plates: 0.12 }),
-      block({ at: [0.22, 0], size: [0.36, 0.45, 1.1], colour: 'pad' }),
-    ],
-    every: { hips: [-0.36, 0.5], lean: 62, feet: [-0.8, 0, 0.13], heels: 80, knees: 'front', elbows: 'down' },
-    poses: [{ hands: [0.47, 0.47, 0.2] }, { hands: [0.46, 0.57, 0.2] }],
+  1309: vary(wristCurlAtBench, {
+    equipment: [barbell({ long: 1.5, plates: 0.12 }), wristCurlAtBench.equipment![1]!],
   }), // Barbell Wrist Curl
   1311: {
     view: 50,

@@ -41,7 +41,7 @@ const passingFloor: Equipment = ({ legs }) => {
   return [-2, -1, 0, 1].map((i) => {
     const x = first + i * apart
     const wide = 0.9 * Math.max(0.02, 1 - (x / 0.9) ** 2) // they come and go without a jump
-    return { box: { ...room, o: [x, 0.002, 0] }, size: [0.035, 0.004, wide], colour: 'frame' }
+    return { box: { ...room, o: [x, 0.002, 0] }, size: [0.05, 0.004, wide], colour: 'dark' }
   })
 }
 
