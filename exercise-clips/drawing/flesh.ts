@@ -40,12 +40,17 @@ const cone = (
   { deep = 1, wide = 1 } = {},
 ): Cone => ({ group, from: pointIn(frame, from), to: pointIn(frame, to), radii, front: frame.x, deep, wide })
 
-function trunk({ hips, waist, ribs, chest, neck }: Body): Cone[] {
+function trunk({ hips, waist, ribs, chest, neck, belly = 0 }: Body): Cone[] {
   const both = (make: (side: number) => Cone[]) => [...make(1), ...make(-1)]
   return [
-    cone(CORE, hips, [-0.005, -0.02, 0], [0, 0.07, 0], [0.1, 0.092], { wide: 1.55 }),
-    cone(CORE, waist, [0.004, -0.03, 0], [0.006, 0.1, 0], [0.089, 0.093], { wide: 1.45 }),
-    cone(CORE, ribs, [0.0, 0.0, 0], [0.0, 0.13, 0], [0.098, 0.104], { wide: 1.45 }),
+    cone(CORE, hips, [-0.005, -0.02, 0], [-belly / 2, 0.07 - belly / 2, 0], [0.1, 0.092 - belly / 2], {
+      wide: 1.55,
+    }),
+    cone(CORE, waist, [0.004 - belly / 2, -0.03, 0], [0.006 - belly / 2, 0.1, 0], [0.089, 0.093], {
+      deep: 1 - belly / 0.18,
+      wide: 1.45,
+    }),
+    cone(CORE, ribs, [-belly / 3, 0.0, 0], [0.0, 0.13, 0], [0.098 - belly / 3, 0.104], { wide: 1.45 }),
     cone(CORE, chest, [-0.005, -0.012, -0.13], [-0.005, -0.012, 0.13], [0.052, 0.052]),
     cone(CORE, neck, [-0.01, -0.04, 0], [0.008, 0.09, 0], [0.06, 0.054]),
     ...both((s) => [

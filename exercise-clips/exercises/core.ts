@@ -614,6 +614,13 @@ export const core: Record<number, Exercise> = {
       },
     ],
   }, // L-Sit
+  1350: {
+    view: 65,
+    poses: [
+      { lean: 4, hands: { on: 'hips', at: [-0.115, 0.1, 0.13] }, elbows: 'out back' },
+      { belly: 0.06, time: 1, hold: 1.2 },
+    ],
+  }, // Stomach Vacuum
   1351: vary(sidePlank, {
     poses: [
       { shoulders: [-0.51, 0.51], lean: -72, bend: 6 },

@@ -166,6 +166,7 @@ function poseAt(keys: readonly Key[], seconds: number, round: boolean): PoseNow 
       : step((key) => rootOf(key.pose)),
     lean: number(({ pose }) => pose.lean ?? 0),
     curl: [number(({ pose }) => curlOf(pose)[0]), number(({ pose }) => curlOf(pose)[1])],
+    belly: number(({ pose }) => pose.belly ?? 0),
     twist: number(({ pose }) => pose.twist ?? 0),
     bend: number(({ pose }) => pose.bend ?? 0),
     turn: number(({ pose }) => pose.turn ?? 0),

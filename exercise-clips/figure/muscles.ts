@@ -73,7 +73,14 @@ export function glowsOf(body: Body, muscles: readonly number[], only?: 'left' | 
               ? body.legs[i][bone]
               : body[bone]
         const side: Side = i ? -1 : 1
-        glows.push({ frame, middle: [middle[0], middle[1], middle[2] * side], size, on: ON[bone], side })
+        const drawnIn = bone === 'waist' && middle[0] > 0 ? (body.belly ?? 0) : 0
+        glows.push({
+          frame,
+          middle: [middle[0] - drawnIn, middle[1], middle[2] * side],
+          size,
+          on: ON[bone],
+          side,
+        })
       }
   return glows
 }

@@ -44,6 +44,8 @@ export interface Pose extends Limbs {
   lean?: number
   /** How far the spine is rounded forward, in degrees: at the waist, and between the shoulder blades. */
   curl?: number | readonly [number, number]
+  /** How far the abdomen is drawn in, in metres. */
+  belly?: number
   /** Turns the chest against the hips to the right, in degrees. */
   twist?: number
   /** Bends the trunk to the right, in degrees. */

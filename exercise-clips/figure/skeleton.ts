@@ -91,6 +91,8 @@ export interface Body {
   chest: Frame
   neck: Frame
   head: Frame
+  /** How far the abdomen is drawn in, in metres. */
+  belly?: number
   /** The right one first. */
   arms: [Arm, Arm]
   legs: [Leg, Leg]
@@ -124,6 +126,7 @@ export interface PoseNow {
   root: Between<{ by: 'hips' | 'shoulders'; at: Vec }>
   lean: number
   curl: readonly [number, number]
+  belly: number
   twist: number
   bend: number
   turn: number
@@ -192,7 +195,12 @@ export function solve(pose: PoseNow): Body {
   const heading = turnedFrame(room, [0, 1, 0], -pose.turn)
   const [right, left] = pose.sides
   const legs: [Leg, Leg] = [leg(right, 1, parts, heading), leg(left, -1, parts, heading)]
-  return { ...parts, legs, arms: [arm(right, 1, parts, legs[0]), arm(left, -1, parts, legs[1])] }
+  return {
+    ...parts,
+    belly: pose.belly || undefined,
+    legs,
+    arms: [arm(right, 1, parts, legs[0]), arm(left, -1, parts, legs[1])],
+  }
 }
 
 type Trunk = Pick<Body, 'hips' | 'waist' | 'ribs' | 'chest' | 'neck' | 'head'>
