@@ -108,6 +108,7 @@ const zottman = vary(curl, {
 })
 
 const concentration: Exercise = {
+  works: 'right',
   view: -25,
   above: 12,
   equipment: [dumbbells({ hands: 'right' }), bench({ at: -0.1, seat: 0.18 })],
@@ -374,6 +375,7 @@ export const arms: Record<number, Exercise> = {
     every: { thumbs: 'out' },
   }), // Machine Biceps Curl
   1279: vary(barCurl, {
+    works: 'right',
     equipment: [cable({ from: [0.62, 0.12, 0.1], to: 'right hand', handle: 'grip' })],
     every: { left: { hands: { on: 'hips', at: [-0.14, 0.1, 0.03] }, elbows: 'out back' } },
   }), // Single-Arm Cable Curl
@@ -419,11 +421,13 @@ export const arms: Record<number, Exercise> = {
     ],
   }, // TRX Biceps Curl
   1287: vary(preacher, {
+    works: 'right',
     view: 55,
     equipment: [dumbbells({ hands: 'right' }), ...preacher.equipment!.slice(1)],
     every: { thumbs: 'out', left: { hands: [0.3, 0.83, -0.06], elbows: 'down out', thumbs: 'up' } },
   }), // Single-Arm Preacher Curl
   1288: vary(barCurl, {
+    works: 'right',
     view: 75,
     equipment: [cable({ from: [-0.95, 0.12, 0.22], to: 'right hand', handle: 'grip', aside: -0.1 })],
     every: {
@@ -459,6 +463,7 @@ export const arms: Record<number, Exercise> = {
     poses: [{ hands: [0.37, 1.08, 0.07] }, { hands: [0.22, 0.78, 0.07] }],
   }), // V-Bar Triceps Pushdown
   1291: vary(pushdown, {
+    works: 'right',
     equipment: [cable({ from: [0.5, 2.1, 0.16], to: 'right hand', handle: 'grip' })],
     every: { left: { hands: { on: 'chest', at: [0.12, 0.02, -0.13] }, elbows: 'down out' } },
     poses: [
@@ -479,6 +484,7 @@ export const arms: Record<number, Exercise> = {
     equipment: [cable({ from: [-1.5, 0.3, 0], aside: -0.1 }), bench({ seat: 0.18 })],
   }), // Cable Skull Crusher
   1296: {
+    works: 'right',
     view: 75,
     equipment: [dumbbells({ hands: 'right', size: 0.85 })],
     poses: [
@@ -505,6 +511,7 @@ export const arms: Record<number, Exercise> = {
   }), // Machine Triceps Extension
   1298: vary(dip, { equipment: [dipBars(), weightBelt()] }), // Weighted Triceps Dips
   1299: vary(kickback, {
+    works: 'right',
     equipment: [cable({ from: [0.85, 0.5, 0.2], to: 'right hand', handle: 'grip' })],
     every: { left: { hands: { on: 'thigh', at: [0.09, -0.36, 0] }, elbows: 'down out' } },
   }), // Cable Triceps Kickback

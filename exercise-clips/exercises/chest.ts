@@ -262,6 +262,7 @@ export const chest: Record<number, Exercise> = {
     poses: [{ hands: [-0.46, 1.175, 0.17] }, { hands: [-0.24, 0.74, 0.24], elbows: 'down back' }],
   }), // Neutral-Grip Dumbbell Press
   123: vary(dumbbellPress, {
+    works: 'right',
     equipment: [dumbbells({ hands: 'right' }), bench({ seat: 0.18 })],
     every: { left: { hands: { on: 'hips', at: [0.14, 0.14, 0.04] }, elbows: 'out', thumbs: 'up' } },
   }), // Single-Arm Dumbbell Bench Press
@@ -314,6 +315,7 @@ export const chest: Record<number, Exercise> = {
     ],
   }), // Mid Cable Crossover
   134: vary(crossover, {
+    works: 'right',
     equipment: [cable({ from: [-0.1, 1.35, 1.15], to: 'right hand', handle: 'grip', aside: 0 })],
     every: {
       left: { feet: [0.3, 0, 0.11], hands: { on: 'chest', at: [0.13, -0.08, -0.08] }, elbows: 'out down' },
@@ -321,6 +323,7 @@ export const chest: Record<number, Exercise> = {
     poses: [{ hands: { raise: 88, out: 82, reach: 0.94 } }, { hands: { raise: 84, out: -26, reach: 0.92 } }],
   }), // Single-Arm Cable Crossover
   135: vary(pecDeck, {
+    works: 'right',
     every: { left: { hands: [0.2, 0.5, 0.24], elbows: 'back', thumbs: 'up' } },
     equipment: [
       handles({ hands: 'right' }),

@@ -202,6 +202,7 @@ export const shoulders: Record<number, Exercise> = {
   1224: facePull, // Face Pull
   1225: barbellPress, // Standing Barbell Overhead Press
   1226: {
+    works: 'right',
     view: 10,
     equipment: [cable({ from: [0.12, 0.12, -0.72], to: 'right hand', handle: 'grip', aside: 0 })],
     poses: [
@@ -260,10 +261,12 @@ export const shoulders: Record<number, Exercise> = {
     ],
   }, // Front Plate Raise
   1237: vary(press, {
+    works: 'right',
     equipment: [dumbbells({ hands: 'right' })],
     every: { left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' } },
   }), // Single-Arm Dumbbell Press
   1238: {
+    works: 'right',
     view: 5,
     equipment: [dumbbells({ hands: 'right', size: 0.85 }), post({ at: [0.08, -0.56] })],
     poses: [
@@ -293,6 +296,7 @@ export const shoulders: Record<number, Exercise> = {
     equipment: [cable({ from: [0.45, 0.12, 0], long: 0.55 })],
   }), // Cable Upright Row
   1243: {
+    works: 'right',
     view: 75,
     equipment: [cable({ from: [-0.65, 0.12, 0.32], to: 'right hand', handle: 'grip', aside: -0.1 })],
     poses: [
@@ -305,6 +309,7 @@ export const shoulders: Record<number, Exercise> = {
     ],
   }, // Cable Front Raise
   1244: {
+    works: 'right',
     view: 15,
     above: 14,
     equipment: [cable({ from: [0.3, 1.42, -1], to: 'right hand', handle: 'grip', aside: 0 })],
@@ -346,6 +351,7 @@ export const shoulders: Record<number, Exercise> = {
     ],
   }, // Push Press
   1248: {
+    works: 'right',
     view: 70,
     equipment: [landmine({ from: [1.9, 0.05, 0.1], hand: 'right hand' })],
     poses: [
@@ -367,6 +373,7 @@ export const shoulders: Record<number, Exercise> = {
   1249: pike, // Pike Push-Up
   1250: handstand, // Wall Handstand Push-Up
   1251: vary(press, {
+    works: 'right',
     equipment: [kettlebell({ hand: 'right hand', rests: true })],
     every: { left: { hands: { raise: 14, out: 88, reach: 0.97 }, elbows: 'back', thumbs: 'front' } },
     poses: [
@@ -376,6 +383,7 @@ export const shoulders: Record<number, Exercise> = {
   }), // Kettlebell Press
   1252: press, // Standing Dumbbell Shoulder Press
   1253: {
+    works: 'right',
     view: 15,
     above: 22,
     equipment: [cable({ from: [0.25, 1.08, -0.95], to: 'right hand', handle: 'grip', aside: 0 })],
