@@ -170,10 +170,10 @@ export const ifNotRenewed = (change: Partial<Profile>, { periods }: Profile): Pa
 export function unseenMeaning(form: ProfileForm, shownIn: number | undefined): string | null {
   const { stored } = form
   if (meaningsFor(form).length < 2) return null
-  const isRenewed = shownIn !== undefined && shownIn !== stored.periods
-  if (isRenewed) changePeriod(form, { coaching_start: ownValues(form).coaching_start })
+  const isOther = shownIn !== undefined && shownIn !== stored.periods
+  if (isOther) changePeriod(form, { coaching_start: ownValues(form).coaching_start })
   const look = 'בדוק מה אומר תאריך ההתחלה החדש, ולחץ שוב על שמור פרטים'
-  if (isRenewed) return `המנוי התחדש בינתיים. ${look}`
+  if (isOther) return `${shownIn < stored.periods ? 'המנוי התחדש' : 'החידוש בוטל'} בינתיים. ${look}`
   if (meaningIn(form).by === null) return 'בחר קודם מה אומר תאריך ההתחלה החדש'
   return shownIn === undefined ? look : null
 }

@@ -206,7 +206,7 @@ test.each([
   expect(form.changes().periods).toBe(periods)
 })
 
-test('nothing is saved before the user has seen what a start means, also after the trainee was renewed meanwhile', () => {
+test('nothing is saved before the user has seen what a start means, also after another device has renewed the trainee or taken that back', () => {
   const { card, form } = formFor(renewed)
   const press = () => unseenMeaning(form, meaningIn(form).shownIn)
   const render = () => {
@@ -222,6 +222,8 @@ test('nothing is saved before the user has seen what a start means, also after t
   expect(press()).toMatch(/^המנוי התחדש בינתיים/)
   render()
   expect(press()).toBeNull()
+  card.row = renewed
+  expect(press()).toMatch(/^החידוש בוטל בינתיים/)
 })
 
 test('a password is refused as a phone number, and a period needs an end date', () => {
