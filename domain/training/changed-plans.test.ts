@@ -216,6 +216,18 @@ test('a weight that hurt doesn’t return after a month of other workouts', () =
   // It takes a moment until they have loaded.
   expect(next({ pains, painfulLogs: null })).toBe('0 0 0')
   expect(next({ pains: null, painfulLogs: null })).toBe('0 0 0')
+  // Until the notes have loaded, any exercise may hurt. It gets at most the weight of the last workout.
+  const unknown = (done: string, kilos: number) =>
+    next(
+      { logs: [trained('2026-03-20', push, done)], pains: null, painfulLogs: null },
+      planned('דחיפה', kilos),
+    )
+  expect([unknown('60×12', 60), unknown('30×12', 60), unknown('60×12', 70), unknown('60×12', 50)]).toEqual([
+    '60 60 60',
+    '30 30 30',
+    '60 60 60',
+    '50 50 50',
+  ])
   // In other exercises, the coach's weight may be newer than what was lifted so long ago.
   expect(next({ pains, painfulLogs: null }, push)).toBe('60 60 60')
   expect(next({ pains: [], painfulLogs })).toBe('60 60 60')

@@ -6,6 +6,7 @@
  * 3. Each set builds on its own. If the last workout lacks the third, the second of that workout counts if it was lighter:
  *    after 30 kg in two sets, the third isn't 60 again (`earlierSets`).
  * 4. A test of strength gives way to the set beside it: after 80 kg × 8 and 110 kg × 1, both sets get 80 (`earlierSets`).
+ *    So does a weight with "0" repetitions. If all sets have 0, 100 kg stand for about 79 kg × 8.
  */
 import { sameEffort } from './one-rep-max.ts'
 import { setKindOf, setTypeOf } from './sets.ts'
@@ -36,6 +37,8 @@ export interface Lifted extends PlannedSet {
   usual: number
   /** It never raises the weight: it was lifted on another day, or without typed repetitions. */
   isGuess?: true
+  /** The trainee typed "0" repetitions: the weight was too heavy. */
+  isFailed?: boolean
 }
 
 /** An earlier set, as it counts for a planned one. */
@@ -79,7 +82,8 @@ export function earlierSets(
     if (!nearest) return []
     // After a test of strength, with few repetitions, the set beside it counts.
     const enough = same.find((done) => isEnough(planned, done)) ?? nearest
-    const telling = ableIn(planned, enough) < ableIn(planned, nearest) ? enough : nearest
+    const isTooMuch = nearest.isFailed || ableIn(planned, enough) < ableIn(planned, nearest)
+    const telling = isTooMuch ? enough : nearest
     const able = Math.min(ableIn(planned, telling), strongest)
     const isOwn = !away(nearest)
     const isSure = isOwn && isEnough(planned, nearest)
@@ -94,7 +98,7 @@ export function earlierSets(
 function tellingSets(planned: PlannedSet, workouts: readonly (readonly Lifted[])[]): Lifted[][] {
   const which = (counts: (done: Lifted) => unknown, all = workouts) =>
     all.map((sets) => sets.filter(counts)).filter(({ length }) => length)
-  const telling = which((done) => done.reps || isSameGoal(done, planned))
+  const telling = which((done) => done.reps || done.isFailed || isSameGoal(done, planned))
   if (telling.length) return telling
   const [least] = repsGoal(planned)
   const asPlanned = workouts.map((sets) =>
@@ -118,7 +122,8 @@ function ableIn(planned: PlannedSet, done: Lifted): number {
 }
 
 /** One missing repetition doesn't make the weight too heavy. */
-const isEnough = (planned: PlannedSet, { reps }: Lifted): boolean => !reps || reps >= repsGoal(planned)[0] - 1
+const isEnough = (planned: PlannedSet, { reps, isFailed }: Lifted): boolean =>
+  !isFailed && (!reps || reps >= repsGoal(planned)[0] - 1)
 
 export const shareOf = (kilos: number, percent: number): number =>
   percent === 100 ? kilos : inHalves((kilos * percent) / 100)

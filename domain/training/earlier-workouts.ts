@@ -265,12 +265,11 @@ function restsAround(dates: readonly string[], today: string): Rests[] {
   })
 }
 
-/** Leaves out the sets without numbers, and those with "0" repetitions: their weight was too heavy. */
+/** Leaves out the sets without numbers. */
 const allLifted = (logged: readonly LoggedSet[], rests: Rests, deload?: Deload | null): Lifted[] =>
   logged
-    .map((set, index) => ({ set, lifted: liftedIn(set, numberInKind(logged, index), rests, deload) }))
-    .filter(({ set, lifted }) => (lifted.kilos || lifted.reps) && set.reps !== '0')
-    .map(({ lifted }) => lifted)
+    .map((set, index) => liftedIn(set, numberInKind(logged, index), rests, deload))
+    .filter(({ kilos, reps }) => kilos || reps)
 
 function liftedIn(set: LoggedSet, position: number, rests: Rests, deload?: Deload | null): Lifted {
   const { reps_min = 0, reps_max = 0, recommended_kg = 0, deload_pct = 100 } = set
@@ -291,5 +290,6 @@ function liftedIn(set: LoggedSet, position: number, rests: Rests, deload?: Deloa
       : Math.min(afterRest, deload?.pct ?? 100),
     isLight,
     isRested: afterRest < 100,
+    isFailed: set.reps === '0' && setTypeOf(set) !== 'timed',
   }
 }

@@ -70,7 +70,8 @@ test.each([
   ['wwf', 'w60×8@50 w70×8@50 w80×8@50', 50, '60×8 →60, 70×8 →70, 80×8 ↑81–81.5'],
   ['www', 'w60×8 w70×8 f80×8', 0, '60×8 →60, 70×8 →70, 70×8 →70'],
   // No repetition at all means that the weight was too heavy.
-  ['ww', 'w120×0 w100×8', 0, '100×8 →100, 100×8 →100'],
+  ['ww', 'w120×0 w100×8', 0, '120×0 →100, 100×8 →100'],
+  ['ww', 'w100×0@100 w100×0@100', 100, '100×0 →78.5, 100×0 →78.5'],
   ['uw', 'u20×12 u30×12 w80×8', 0, '20×12 →20, 80×8 →80'],
   ['ww', 'w0×8@50 w×@50', 50, '0×8 →50, 0×8 →50'],
   // Another weight of the coach counts at once. One that hasn’t changed doesn’t: trainees outgrow their plan.
@@ -147,6 +148,12 @@ test.each<[what: string, reps: [number, number], done: string[], next: string[]]
     ['100×12 ↑102.5', '102.5×3 →89'],
   ],
   [
+    'without any repetition brings back the old weight at once, and then a lighter one',
+    [8, 12],
+    ['100×12', '102.5×0', '100×0'],
+    ['100×12 ↑102.5', '102.5×0 →100', '100×0 →78.5'],
+  ],
+  [
     'that was the trainee’s own idea is not tried again',
     [8, 12],
     ['100×9', '105×5'],
@@ -165,7 +172,7 @@ test.each<[what: string, reps: [number, number], done: string[], next: string[]]
   }
 })
 
-test('a weight with which no repetition was possible doesn’t count', () => {
+test('a weight with which no repetition was possible gives way to the set beside it', () => {
   const plan = { day: 'רגליים', exercises: [{ name: 'סקוואט', sets: '2x8-12' }] }
   const [first, second] = [
     { weight: '120', reps: '0' },
@@ -173,7 +180,7 @@ test('a weight with which no repetition was possible doesn’t count', () => {
   ]
   const session = changedSet(changedSet(startSession(plan, { logs: [] }), 0, 0, first!), 0, 1, second!)
   const { log } = finishedWorkout(session)
-  expect(suggested(startSession(plan, { logs: [log] }).exercises[0]!)).toBe('100×8 →100, 100×8 →100')
+  expect(suggested(startSession(plan, { logs: [log] }).exercises[0]!)).toBe('120×0 →100, 100×8 →100')
 })
 
 test('a set that the last workouts lack counts at most as much as the others are now', () => {

@@ -122,14 +122,15 @@ function guideIn(earlier: readonly Earlier[], isMass: boolean): Earlier | undefi
 
 /**
  * Returns the weight to lift after a failed step up: the same once more, then the old one. 0 if the last set was no such
- * failure. With less than half of the planned repetitions, something else may be wrong, and only they count.
+ * failure. With less than half of the planned repetitions, something else may be wrong, and only they count. Without any,
+ * the old weight returns at once.
  */
 function afterFailure(set: PlannedSet, earlier: readonly Earlier[]): number {
   const own = earlier.filter(({ isOwn }) => isOwn)
   const at = own.findIndex(({ isSure }) => isSure)
   const [last, before] = [own[0]!, own[at]]
   if (at < 1 || !before || last.done.kilos <= before.kilos) return 0
-  if (last.able < before.able && 2 * last.done.reps < repsGoal(set)[0]) return 0
+  if (last.able < before.able && 2 * last.done.reps < repsGoal(set)[0]) return last.isFailed ? before.able : 0
   const [step] = stepUp(set, before)
   const failures = own.slice(0, at).filter(({ able }) => able < step).length
   return failures > 1 ? before.able : failures && step

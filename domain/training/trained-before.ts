@@ -36,37 +36,38 @@ export interface TrainedBefore {
 }
 
 /**
- * Returns the workouts that may have an exercise: the newest, and older ones if it has ever hurt. Null if the trainee's
- * notes on pain, or those older ones, haven't loaded.
+ * Returns the workouts that may have an exercise: the newest, and older ones if it has ever hurt. Null if those older ones
+ * are needed, but haven't loaded.
  */
 export function logsWith(name: string, before: TrainedBefore): readonly PastLog[] | null {
   const { logs, pains, painfulLogs = [] } = before
-  if (pains === null) return null
   if (!lastPain(name, before)) return logs
-  return painfulLogs && [...logs, ...painfulLogs]
+  if (painfulLogs) return [...logs, ...painfulLogs]
+  // Without the notes, the newest workouts are enough to suggest no more than the last weight.
+  return !pains && logs.some((log) => hasExercise(log, name)) ? logs : null
 }
 
 /** Tells whether the trainee has noted pain in an exercise, and hasn't trained it since without a new note. */
 export function isPainful(name: string, before: TrainedBefore): boolean {
   const pain = lastPain(name, before)
-  return (
-    pain > 0 &&
-    !logsWith(name, before)?.some(
-      (log) =>
-        isSince(log, pain) && readExercises(log.exercises).some((other) => isSameSpelling(other.name, name)),
-    )
-  )
+  return pain > 0 && !logsWith(name, before)?.some((log) => isSince(log, pain) && hasExercise(log, name))
 }
 
-/** Returns when the trainee last noted pain in an exercise, in ms since 1970. 0 if never. */
-export const lastPain = (name: string, { pains }: TrainedBefore): number =>
-  Math.max(
-    0,
-    ...(pains ?? [])
-      .filter(({ exercise_key }) => isSameSpelling(exercise_key, name))
-      .map(({ created_at }) => Date.parse(created_at)),
-  )
+const hasExercise = ({ exercises }: PastLog, name: string): boolean =>
+  readExercises(exercises).some((other) => isSameSpelling(other.name, name))
+
+/**
+ * Returns when the trainee last noted pain in an exercise, in ms since 1970. 0 if never. Infinity until the notes have
+ * loaded, because any exercise may hurt.
+ */
+export function lastPain(name: string, { pains = [] }: TrainedBefore): number {
+  if (!pains) return Infinity
+  const noted = pains.filter(({ exercise_key }) => isSameSpelling(exercise_key, name))
+  return Math.max(0, ...noted.map(({ created_at }) => Date.parse(created_at)))
+}
 
 /** Tells whether a workout began after this moment, in ms since 1970. */
-export const isSince = ({ log_date, started_at }: PastLog, moment: number): boolean =>
-  started_at ? Date.parse(started_at) > moment : log_date > currentDay(new Date(moment))
+export function isSince({ log_date, started_at }: PastLog, moment: number): boolean {
+  if (moment === Infinity) return false
+  return started_at ? Date.parse(started_at) > moment : log_date > currentDay(new Date(moment))
+}
