@@ -12,7 +12,7 @@ const OTHERS = [
 ] as const
 
 /** The "b" in "abductor", and the "ב" in "אבדוקטור": without it, the movement is the opposite. */
-const AWAY = /a[bd]+u?c|א[בד]+ו?ק/
+const AWAY = /a[bd]+u?[ck]|א[בד]+ו?ק/
 
 /** Tells whether two words that are one letter apart mean something else. */
 function areOthers(a: string, b: string): boolean {
