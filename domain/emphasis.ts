@@ -1,6 +1,6 @@
 /** Reads the marks that AI models write into plain text: "**bold**", "# heading" and "* list item". */
 
-export interface MarkedPart {
+interface MarkedPart {
   text: string
   isBold: boolean
 }

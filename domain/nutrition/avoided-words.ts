@@ -17,7 +17,7 @@ const REASONS: [said: RegExp, reason: string][] = [
 const reasonIn = (text: string): string => REASONS.find(([said]) => said.test(text))?.[1] ?? ''
 
 /** Returns the entries for what the AI or a person has written: "חלב וביצים (אלרגיה)" are two. */
-export function entriesOf(written: string): string[] {
+function entriesOf(written: string): string[] {
   const entry = written
     .trim()
     .replace(/^(אלרגי\S*|רגיש\S*)\s*:\s*/, '$1 ל')

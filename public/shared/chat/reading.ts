@@ -1,7 +1,7 @@
 /**
  * Detects which unread messages the user could read: those whose end was on the screen for a second, not covered by a
  * sticky header, a dialog or the phone's keyboard. The start doesn't count, because a long message never fits as a whole.
- * Nobody reads on a page that is left open on an empty chair.
+ * Messages don't count as read while nobody uses the page.
  */
 import { isInUse, whenUsedAgain } from '../../device/in-use.ts'
 import type { Message } from './message.ts'

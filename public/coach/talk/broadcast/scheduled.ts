@@ -36,7 +36,7 @@ export function watchScheduled(): void {
 }
 
 /** Names the sender. The platform's owner isn't called a coach: they also write to people whom nobody coaches. */
-export const senderTitle = (): string =>
+const senderTitle = (): string =>
   panel.coachEmail === settings.adminEmail
     ? panel.coachName || 'מנהל המערכת'
     : `המאמן ${panel.coachName}`.trim()

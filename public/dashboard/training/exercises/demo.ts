@@ -25,14 +25,14 @@ function openDemo(exercise: Shown): void {
   void sheet.closed.then(stopDemoVideo)
 }
 
-function recordOf(exercise: Shown): TraineeExercise | undefined {
+function traineeExerciseOf(exercise: Shown): TraineeExercise | undefined {
   if (exercise.demo_ex_id === NO_DEMO) return undefined
   const { all } = exerciseDB()
   return exerciseById(demoIdOf(exercise, all), all) ?? findExercise(exercise.name)
 }
 
 function view(exercise: Shown, broken: Set<string>): TemplateResult {
-  const record = recordOf(exercise)
+  const record = traineeExerciseOf(exercise)
   const muscles = record?.muscles.join(' · ')
   return html`
     ${muscles ? html`<p class="quiet">${muscles}</p>` : nothing}
