@@ -26,7 +26,7 @@ export default {
     const reached = await reachOf(sb, caller)
     if (!to.every((email) => reached.has(email))) throw new FunctionError(403, 'forbidden')
     const awake = to.filter((email) => notices.count(`${caller} ${email}`) <= PER_MINUTE)
-    if (isScheduled) return sendScheduled(call, awake, { title, body })
+    if (isScheduled) return sendScheduled(call, to, awake, { title, body })
     const sent = await pushNotice(call, awake, { title, body })
     return { ok: sent > 0, sent }
   },
@@ -35,20 +35,26 @@ export default {
 async function sendScheduled(
   call: Call & { caller: string },
   to: string[],
+  awake: string[],
   notice: { title: string; body: string },
 ): Promise<{ ok: boolean; sent: number; left: number | null }> {
   const { message, day } = call.bodyOrEmpty
   if (!Number.isSafeInteger(message) || !/^\d{4}-\d\d-\d\d$/.test(text(day)))
     throw new FunctionError(400, 'bad input')
   const about = { p_message: message as number, p_day: text(day) }
-  const devices = await read(call.sb.rpc('begin_sending', { ...about, p_coach: call.caller, p_people: to }))
+  // People whose phone stays quiet for a minute get this message at the next attempt.
+  const quiet = to.filter((email) => !awake.includes(email))
+  const later = quiet.length ? (await read(call.sb.rpc('devices_of', { p_people: quiet }))).length : 0
+  const devices = await read(
+    call.sb.rpc('begin_sending', { ...about, p_coach: call.caller, p_people: awake }),
+  )
   if (!devices) return { ok: false, sent: 0, left: null } // sent already, or another panel is sending it
   let taken: string[] = []
-  let left = devices.length
+  let left = devices.length + later
   try {
     const delivery = await pushTo(call, devices, notice)
     taken = delivery.taken
-    left = delivery.waiting.length
+    left = delivery.waiting.length + later
   } finally {
     await read(call.sb.rpc('end_sending', { ...about, p_taken: taken, p_is_done: !left }))
   }

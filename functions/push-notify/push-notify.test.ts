@@ -141,4 +141,13 @@ test('a scheduled message counts as sent once every device has it, and goes agai
   const toNobody = await add()
   expect(await notify(coach, [], { message: toNobody, day })).toEqual([200, { ok: false, sent: 0, left: 0 }])
   expect(await isSent(toNobody)).toBe(true)
+
+  // After ten lines in the chat, her phone stays quiet for a minute. She still gets the message, at the next attempt.
+  for (let n = 0; n < 10; n++) await notify(coach, [second])
+  const afterChat = await add()
+  expect(await notify(coach, [second], { message: afterChat, day })).toEqual([
+    200,
+    { ok: false, sent: 0, left: 1 },
+  ])
+  expect(await isSent(afterChat)).toBe(false)
 })
