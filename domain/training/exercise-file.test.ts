@@ -59,7 +59,8 @@ test('every record has the format that all readers rely on', () => {
     for (const { id, name, group } of details) expect(MUSCLES[group]?.[id], record.name).toBe(name)
     expect(details).toEqual(details.toSorted((a, b) => a.id - b.id))
     expect(record.muscle_groups).toEqual(details.map((muscle) => muscle.name).toSorted())
-    expect([record.video, record.thumb]).toEqual(['', ''])
+    const { id, video, thumb } = record
+    expect(video ? [video, thumb] : thumb).toEqual(video ? [`videos/${id}.mp4`, `thumbs/${id}.jpg`] : '')
   }
 })
 

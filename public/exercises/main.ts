@@ -98,11 +98,7 @@ const thumbnail = (picture: string): TemplateResult =>
 
 void openLibrary({
   name: 'תרגילים',
-  /** The file comes without videos: an installation may add its own. */
-  get subtitle() {
-    const hasVideos = library.of(browsing)?.some(({ video }) => video)
-    return `347 תרגילים${hasVideos ? ' עם סרטוני הדגמה ודגשי ביצוע' : ''}`
-  },
+  subtitle: '347 תרגילים עם סרטוני הדגמה ודגשי ביצוע',
   content,
   load: () => library.load(browsing),
   patience: 4,

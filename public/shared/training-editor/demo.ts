@@ -54,7 +54,10 @@ function demoList(picker: Picker): TemplateResult {
   const { plan, day, exercise, search } = picker
   const { page } = plan
   const choices = demoChoices(page.library.now(), search, exercise.name)
-  if (choices.length) return html`<ul class="list">${choices.map((choice) => demoRow(choice, picker))}</ul>`
+  // The coach's films come first. If they came in later, the list would move under a finger.
+  const isSettled = page.library.isWhole() || page.library.hasFailed()
+  if (choices.length && isSettled)
+    return html`<ul class="list">${choices.map((choice) => demoRow(choice, picker))}</ul>`
   if (page.library.hasFailed()) return loadFailed(() => page.library.load(), 'מאגר התרגילים לא נטען')
   if (!page.library.isWhole()) return skeleton(4)
   const wayOn = search.trim() ? {} : ownVideo(plan, day, exercise, () => picker.sheet?.close())
