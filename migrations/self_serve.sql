@@ -111,8 +111,8 @@ begin
     raise exception 'המתאמן בליווי של מאמן';
   end if;
   if p_renew and trainee.client_type is distinct from 'freelancer'
-     or not p_renew and not private.is_open_request(trainee) and not (trainee.client_type is distinct from 'freelancer'
-       and private.may_ask_for_track(trainee) and trainee.freelancer_status in ('pending', 'expired')) then
+     or not p_renew and not private.is_open_request(trainee)
+       and (trainee.client_type = 'freelancer' or coalesce(trainee.freelancer_status, '') not in ('pending', 'expired')) then
     return null;
   end if;
   plan := coalesce(trainee.freelancer_plan, 'm3');
