@@ -161,13 +161,13 @@ begin
   group by period;
 
   if p_is_new then
-    -- After a renewal that was taken back, only one from the same day is the same.
+    -- After a renewal that was taken back, only one from the same day is the same, and none with another coach.
     update client_payments m set period = used.lowest - 1, hidden_by = used.lowest - 1
     from (select least(min(period), 0) as lowest from client_payments where client_email = trainee.email) used
-    where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods) and exists (
+    where (client_email, period) = (trainee.email, trainee.periods) and (coach_email <> trainee.coach_email or exists (
       select from client_payments first
       where (first.client_email, first.coach_email, first.period, seq) = (m.client_email, m.coach_email, m.period, 1)
-        and first.period_start <> starts);
+        and first.period_start <> starts));
   end if;
   is_first := not exists (
     select from client_payments

@@ -314,6 +314,16 @@ describe('other dates mean what the coach says:', () => {
     expect(await read()).toMatchObject({ periods: 1, asked: 500 })
   })
 
+  test('a renewal that was taken back doesn’t return with its coach after another one has begun a period', async () => {
+    await add()
+    await as(coach, { coaching_start: '2027-01-08', coaching_end: '2027-02-08', periods: 2 })
+    await as(coach, { coaching_start: '2027-01-05', coaching_end: '2027-02-05', periods: 1 })
+    await as(owner, { coach_email: otherCoach })
+    await as(otherCoach, { coaching_start: '2027-02-05', coaching_end: '2027-03-05' })
+    await as(owner, { coach_email: coach })
+    expect(await read()).toMatchObject({ periods: 2, has_own_dates: false })
+  })
+
   test.each<[string, Row]>([
     ['dates', { coaching_start: '2027-03-01', coaching_end: '2027-04-01' }],
     ['plan', { plan_type: monthly }],
