@@ -230,9 +230,9 @@ begin
   ) earlier
   where hider is distinct from hidden_by group by hider;
 
-  -- This one leaves out the months after its end, if the trainee leaves early, and those that hadn't begun when the plan became
-  -- shorter. It also leaves out what they have paid in an earlier period, or owe to an earlier coach. Nobody pays twice for a month: if a correction has moved a paid one to the day
-  -- of another, its money is left over.
+  -- This one leaves out the months after its end, if the trainee leaves early, and those that hadn't begun when the plan
+  -- became shorter. It also leaves out what they have paid in an earlier period, or owe to an earlier coach. Nobody pays
+  -- twice for a month: if a correction has moved a paid one to the day of another, its money is left over.
   perform private.hide_months(array_agg(id), hider)
   from (
     select id, hidden_by, case when not private.is_decided(m) and (

@@ -19,7 +19,7 @@ export default {
         .select('id,created_at,full_name,phone,email,plan_label,payment_ref')
         .eq('mail_waits', true)
         .order('created_at')
-        .limit(200),
+        .limit(1000),
     )
     if (!forms.length) return 'ok — nothing waits'
     if (Date.parse(forms[0]!.created_at) > Date.now() - APART) return `ok — ${forms.length} wait`

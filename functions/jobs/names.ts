@@ -1,6 +1,7 @@
 /** Writes names and dates for texts that the server sends. */
 import { localPart } from '../../domain/address.ts'
 import { atNoon } from '../../domain/calendar.ts'
+import { isWoman } from '../../domain/genders.ts'
 
 export const traineeName = ({ name, email }: { name: string | null; email: string }): string =>
   name || localPart(email)
@@ -16,7 +17,7 @@ export const coachOrOwner = ({ client_type }: { client_type: string | null }) =>
 
 /** Tells the AI the trainee's gender ("מין: אישה"), so that it addresses them correctly. Empty if it is unknown. */
 export const genderLine = (gender: string | null): string =>
-  gender === 'female' ? 'מין: אישה\n' : gender === 'male' ? 'מין: גבר\n' : ''
+  isWoman(gender) ? 'מין: אישה\n' : gender ? 'מין: גבר\n' : ''
 
 /** "2026-03-01" → "1.3.2026" */
 export const hebrewDate = (day: string): string => atNoon(day).toLocaleDateString('he-IL')

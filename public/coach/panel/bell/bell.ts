@@ -52,7 +52,7 @@ export function bellButton(): TemplateResult | typeof nothing {
   const words = [
     'התראות',
     urgent && (urgent === 1 ? 'אחת דחופה' : `${urgent} דחופות`),
-    length > urgent && (length === 1 ? 'אחת חדשה' : `${count} חדשות`),
+    length > urgent && (length - urgent === 1 ? 'אחת חדשה' : `${length - urgent} חדשות`),
   ]
   return html`
     <button class="button bare icon bell" aria-label=${words.filter(Boolean).join(', ')} @click=${openNotices}>
