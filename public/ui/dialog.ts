@@ -34,6 +34,9 @@ const MOMENT = 350
 /** The same for a dialog that opens by itself: nobody expects it, so nobody stops in time. */
 const SECOND = 1000
 
+/** Calls `run` after the next paint: later on a slow phone, and on a hidden page not until the user is back. */
+const whenSeen = (run: () => unknown) => requestAnimationFrame(() => requestAnimationFrame(run))
+
 /** Stops the second click of a double click that has closed a dialog: it would hit the page below. */
 function stopSecondClick(): void {
   const stop = (event: MouseEvent) => {
@@ -96,9 +99,11 @@ export function openDialog({ label, kind, mayClose, unexpected }: DialogOptions,
   drawn()
   const rest = typeof view === 'function' ? drawnWithPage(drawn) : () => {}
   element.style.pointerEvents = 'none'
-  setTimeout(() => element.style.removeProperty('pointer-events'), unexpected ? SECOND : MOMENT)
+  const takeTouches = () => element.style.removeProperty('pointer-events')
   document.body.append(element)
   element.showModal()
+  if (unexpected) whenSeen(() => setTimeout(takeTouches, SECOND))
+  else setTimeout(takeTouches, MOMENT)
   // The title has `autofocus` too, and comes first: a field with `autofocus` takes precedence.
   const wanted = [...element.querySelectorAll<HTMLElement>('[autofocus]')].at(-1) ?? document.activeElement
   if (wanted instanceof HTMLElement) wanted.focus()
