@@ -73,9 +73,9 @@ test('missing videos are repaired, but not while an editor is open that would br
 
   await fixer.getByRole('button', { name: '💾 החל' }).click()
   await panel.getByRole('button', { name: 'תקן בלי לשמור' }).click()
-  await notice(panel, '3 הפניות תוקנו ✓')
+  await notice(panel, '4 הפניות תוקנו ✓')
   await expect(plan.getByText('יש שינויים שלא נשמרו')).toHaveCount(0)
-  expect(await links()).toEqual([9212]) // no similar exercise has a video
+  expect(await links()).toEqual([])
 })
 
 test('a report is sent once, even if the answer got lost, and a failed report is never sent', async ({
