@@ -40,6 +40,7 @@ test('a demo video is chosen for an exercise, reaches the trainee, and can be re
 
   await row.getByRole('button', { name: '🎬 הדגמה' }).click()
   await sheet(panel).getByLabel('חיפוש תרגיל').fill(' טראסט ')
+  await expect(sheet(panel).getByRole('button', { name: press })).toHaveCount(0) // the list has followed the search
   await sheet(panel).getByRole('button', { name: 'היפ טראסט עם מוט' }).click()
   await expect(row.getByRole('button', { name: '🎬 הדגמה ✓' })).toBeVisible()
   await savePlan(panel)
