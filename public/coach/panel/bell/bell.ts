@@ -49,13 +49,10 @@ export function bellButton(): TemplateResult | typeof nothing {
   const urgent = alarms().length
   const length = new Set([...alarms(), ...unseen()]).size
   const count = length > 9 ? '9+' : length
-  const words = [
-    'התראות',
-    urgent && (urgent === 1 ? 'אחת דחופה' : `${urgent} דחופות`),
-    length > urgent && (length - urgent === 1 ? 'אחת חדשה' : `${length - urgent} חדשות`),
-  ]
+  const name = length ? `התראות: ${count}` : 'התראות' // says what is seen, too
+  const alarm = urgent ? `, ${urgent === 1 ? 'אחת דחופה' : `${urgent} דחופות`}` : ''
   return html`
-    <button class="button bare icon bell" aria-label=${words.filter(Boolean).join(', ')} @click=${openNotices}>
+    <button class="button bare icon bell" aria-label=${name + alarm} @click=${openNotices}>
       ${bellIcon}${length ? html`<span class=${`count ${urgent ? 'bad' : ''}`} dir="ltr">${count}</span>` : nothing}
     </button>`
 }
