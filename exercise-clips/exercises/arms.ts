@@ -21,7 +21,17 @@ import {
 } from '../equipment.ts'
 import { bothSides, type Equipment, type Exercise, type Pose, vary } from '../figure/pose.ts'
 import { add } from '../figure/vectors.ts'
-import { inLine, onBench, onFloor, onIncline, seated } from './shared.ts'
+import {
+  inLine,
+  onBench,
+  onFloor,
+  onIncline,
+  onSlopedPad,
+  palmsDown,
+  seated,
+  slopedPad,
+  upright,
+} from './shared.ts'
 
 const curl: Exercise = {
   view: 35,
@@ -81,18 +91,10 @@ const bentOver: Pose = { hips: [-0.26, 0.86], lean: 62, feet: [0.04, 0, 0.12], h
 /** Face down on an upright pad, with the arms hanging in front of it. */
 const spiderCurl: Exercise = {
   view: 75,
-  equipment: [
-    dumbbells(),
-    block({ at: [0.16, 0], size: [0.66, 0.06, 0.3], from: 0.73, tilt: 45, colour: 'pad' }),
-    block({ at: [0.22, 0], size: [0.08, 0.7, 0.08], colour: 'frame' }),
-    block({ at: [0.1, 0], size: [0.8, 0.05, 0.08], colour: 'frame' }),
-  ],
+  equipment: [dumbbells(), ...slopedPad],
   poses: [
     {
-      hips: [0, 0.8],
-      lean: 45,
-      feet: [-0.3, 0, 0.13],
-      heels: 25,
+      ...onSlopedPad,
       hands: [0.38, 0.51, 0.19],
       elbows: [-0.5, -1, 0.05],
       thumbs: 'out',
@@ -312,9 +314,7 @@ export const arms: Record<number, Exercise> = {
         feet: [0.88, 0.07, 0.12],
         heels: -25,
         hands: [-0.07, 0.465, 0.25],
-        palms: 'flat',
-        fingers: [1, 0, 0],
-        thumbs: 'in',
+        ...palmsDown,
         elbows: 'back',
       },
       { hips: [0.12, 0.29], lean: 2 },
@@ -352,9 +352,7 @@ export const arms: Record<number, Exercise> = {
     equipment: [dumbbells(), bench({ back: 82 })],
     poses: [
       {
-        ...seated,
-        hips: [0.1, 0.555],
-        lean: -6,
+        ...upright,
         // The dumbbells pass outside the thighs.
         hands: { raise: 11, out: 85, bend: 8 },
         elbows: [-1, 0, -0.3],
@@ -576,8 +574,8 @@ export const arms: Record<number, Exercise> = {
     equipment: [ezBar(), bench({ back: 82, long: 0.5 })],
     poses: [
       {
-        ...seated,
-        ...{ hips: [0.1, 0.555], lean: -4 },
+        ...upright,
+        lean: -4,
         hands: [0.04, 1.67, 0.12],
         elbows: [1, 0, 0.4],
         thumbs: 'in',

@@ -28,7 +28,7 @@ import {
 } from '../equipment.ts'
 import { bothSides, type Equipment, type Exercise, type Pose, vary } from '../figure/pose.ts'
 import { add, directionIn, pointIn, type Vec } from '../figure/vectors.ts'
-import { armsCrossed, inLine, onBench, seated } from './shared.ts'
+import { armsCrossed, inLine, onBench, onSlopedPad, palmsDown, seated, slopedPad } from './shared.ts'
 
 // Pulldowns
 
@@ -160,9 +160,7 @@ const oneArmRow: Exercise = {
         feet: [-0.5, 0.5, 0],
         ankles: 150,
         hands: [0.46, 0.465, 0.02],
-        palms: 'flat',
-        fingers: [1, 0, 0],
-        thumbs: 'in',
+        ...palmsDown,
         elbows: 'back',
       },
       right: {
@@ -184,14 +182,6 @@ const oneArmRow: Exercise = {
     },
   ],
 }
-
-/** A sloped pad to lie on face down. */
-const slopedPad = [
-  block({ at: [0.16, 0], size: [0.66, 0.06, 0.3], from: 0.73, tilt: 45, colour: 'pad' }),
-  block({ at: [0.22, 0], size: [0.08, 0.7, 0.08], colour: 'frame' }),
-  block({ at: [0.1, 0], size: [0.8, 0.05, 0.08], colour: 'frame' }),
-] as const
-const onSlopedPad: Pose = { hips: [0, 0.8], lean: 45, feet: [-0.3, 0, 0.13], heels: 25, head: -10 }
 
 const machineRow: Exercise = {
   view: 110,
@@ -310,9 +300,7 @@ const birdDog: Exercise = bothSides({
       feet: { raise: 90, bend: 90 },
       ankles: 150,
       hands: [0.12, 0.015, 0.17],
-      fingers: [1, 0, 0],
-      palms: 'flat',
-      thumbs: 'in',
+      ...palmsDown,
       elbows: 'down',
     },
     {
@@ -367,7 +355,7 @@ export const back: Record<number, Exercise> = {
     above: 14,
     equipment: [dumbbells(), ...slopedPad],
     poses: [
-      { ...onSlopedPad, hands: [0.36, 0.495, 0.2], elbows: [-0.6, 0.8, 0.3], thumbs: [1, 0, 0] },
+      { ...onSlopedPad, head: -10, hands: [0.36, 0.495, 0.2], elbows: [-0.6, 0.8, 0.3], thumbs: [1, 0, 0] },
       { hands: [0.17, 0.87, 0.27], squeeze: 0.04 },
     ],
   }, // Chest-Supported Dumbbell Row
@@ -756,7 +744,13 @@ export const back: Record<number, Exercise> = {
     above: 14,
     equipment: [dumbbells({ size: 0.6 }), ...slopedPad],
     poses: [
-      { ...onSlopedPad, hands: { raise: 45, out: 8, reach: 0.98 }, elbows: 'out', thumbs: [1, 0, 0] },
+      {
+        ...onSlopedPad,
+        head: -10,
+        hands: { raise: 45, out: 8, reach: 0.98 },
+        elbows: 'out',
+        thumbs: [1, 0, 0],
+      },
       { hands: { raise: 152, out: 82, reach: 0.98 }, thumbs: [-0.3, 1, 0], hold: 0.5 },
     ],
   }, // Incline Y-Raise

@@ -1,5 +1,6 @@
 import { bench, block, dumbbells, smith, wall } from '../equipment.ts'
 import { type Exercise, type Pose, vary } from '../figure/pose.ts'
+import { barOnBack } from './shared.ts'
 
 /** Standing with the balls of the feet on a step that is 10 cm high: low and high on the toes. */
 const low: Pose = { hips: [0.03, 0.99], feet: [0.08, 0.1, 0.1], heels: -16 }
@@ -32,7 +33,7 @@ export const calves: Record<number, Exercise> = {
   92: vary(calfRaise, {
     view: 142,
     equipment: [smith({ at: -0.06 }), step],
-    every: { hands: { on: 'chest', at: [-0.085, 0.05, 0.36] }, elbows: 'down back', thumbs: 'in' },
+    every: barOnBack,
   }), // Smith Machine Calf Raise
   93: {
     view: 106,

@@ -19,7 +19,7 @@ import {
   weightBelt,
 } from '../equipment.ts'
 import { bothSides, type Exercise, type Pose, vary } from '../figure/pose.ts'
-import { inLine, onBench, onFloor, onIncline, seated } from './shared.ts'
+import { inLine, onBench, onFloor, onIncline, palmsDown, seated, upright } from './shared.ts'
 
 /** On the back with the head lower than the hips, and the feet held by a roller. */
 const onDecline: Pose = {
@@ -89,9 +89,6 @@ const fly: Exercise = {
   ],
 }
 
-/** Sitting against an upright backrest. */
-const upright: Pose = { ...seated, hips: [0.1, 0.555], lean: -6 }
-
 const machinePress: Exercise = {
   view: 50,
   equipment: [
@@ -149,9 +146,7 @@ const pushUp: Exercise = {
     {
       ...inLine(0.55),
       hands: [0, 0.015, 0.26],
-      fingers: [1, 0, 0],
-      palms: 'flat',
-      thumbs: 'in',
+      ...palmsDown,
       elbows: [-1, 0.3, 0.6],
     },
     inLine(0.19),

@@ -20,7 +20,7 @@ import {
 } from '../equipment.ts'
 import { bothSides, type Equipment, type Exercise, type Pose, vary } from '../figure/pose.ts'
 import { add } from '../figure/vectors.ts'
-import { armsCrossed, inLine, onFloor, seated } from './shared.ts'
+import { armsCrossed, handOnWaist, inLine, onFloor, palmsDown, seated } from './shared.ts'
 
 // Planks
 
@@ -37,9 +37,7 @@ const highPlank: Exercise = {
     {
       ...inLine(0.61),
       hands: [-0.02, 0.015, 0.19],
-      fingers: [1, 0, 0],
-      palms: 'flat',
-      thumbs: 'in',
+      ...palmsDown,
       elbows: 'down',
       squeeze: -0.03,
     },
@@ -120,9 +118,7 @@ const stretched: Pose = {
   feet: { raise: 6 },
   ankles: 125,
   hands: [0.13, 0.015, 0.24],
-  palms: 'flat',
-  fingers: [1, 0, 0],
-  thumbs: 'in',
+  ...palmsDown,
   elbows: 'out',
 }
 
@@ -449,7 +445,7 @@ export const core: Record<number, Exercise> = {
     poses: [
       {
         right: { hands: { raise: 7, out: 90, reach: 0.99, room: true }, elbows: 'back', thumbs: 'front' },
-        left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' },
+        left: handOnWaist,
       },
       { bend: 34, hips: [-0.03, 0.925, -0.03] },
     ],
@@ -584,9 +580,7 @@ export const core: Record<number, Exercise> = {
         feet: { raise: 46, reach: 0.98 },
         ankles: 125,
         hands: [-0.19, 0.465, 0.13],
-        palms: 'flat',
-        fingers: [1, 0, 0],
-        thumbs: 'in',
+        ...palmsDown,
         elbows: 'back out',
         head: 10,
       },

@@ -11,7 +11,7 @@ import {
   roller,
 } from '../equipment.ts'
 import { type Equipment, type Exercise, vary } from '../figure/pose.ts'
-import { onFloor } from './shared.ts'
+import { onFloor, onSide, palmsDown } from './shared.ts'
 
 const hipThrust: Exercise = {
   view: 42,
@@ -47,9 +47,7 @@ const gluteBridge: Exercise = {
       shoulders: [-0.46, 0.125],
       feet: [0.42, 0, 0.13],
       hands: [0.06, 0.03, 0.27],
-      palms: 'flat',
-      fingers: [1, 0, 0],
-      thumbs: 'in',
+      ...palmsDown,
       elbows: 'out',
     },
     { shoulders: [-0.46, 0.13], lean: -116, head: 24, hold: 0.7 },
@@ -63,18 +61,11 @@ const clamshell: Exercise = {
   equipment: [loopBand(), mat({ at: -0.2 })],
   poses: [
     {
-      hips: [0, 0.17],
-      lean: -90,
-      roll: 90,
+      ...onSide,
       feet: { raise: 2, reach: 0.71 }, // the heels stay together
       knees: 'front',
       ankles: 95,
-      right: { hands: [-0.95, 0.04, 0.05], elbows: 'front' },
-      left: {
-        feet: { raise: 11, out: -90, reach: 0.71 },
-        hands: { on: 'hips', at: [0.2, 0.2, 0.05] },
-        elbows: 'front',
-      },
+      left: { ...onSide.left, feet: { raise: 11, out: -90, reach: 0.71 } },
     },
     { left: { knees: 'front out' } },
   ],

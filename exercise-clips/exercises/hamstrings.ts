@@ -1,5 +1,6 @@
 import { ball, band, barbell, block, cable, mat, plate, post, roller, spotOf, trapBar } from '../equipment.ts'
 import type { Equipment, Exercise } from '../figure/pose.ts'
+import { barOnBack } from './shared.ts'
 
 /** On the back with the hips in the air, so that the feet pull towards the body. */
 const bridgeCurl: Exercise = {
@@ -44,9 +45,7 @@ export const hamstrings: Record<number, Exercise> = {
     equipment: [barbell({ plates: 0.18 })],
     poses: [
       {
-        hands: { on: 'chest', at: [-0.085, 0.05, 0.36] },
-        elbows: 'down back',
-        thumbs: 'in',
+        ...barOnBack,
         feet: [0.08, 0, 0.14],
       },
       { hips: [-0.25, 0.86], lean: 74 },

@@ -1,5 +1,6 @@
 import { block, handles, lever, loopBand, mat, plate, post } from '../equipment.ts'
 import { bothSides, type Exercise, type Pose } from '../figure/pose.ts'
+import { handsTogether, onSide, palmsDown } from './shared.ts'
 
 /** On hands and knees. */
 const allFours: Pose = {
@@ -8,29 +9,14 @@ const allFours: Pose = {
   feet: { raise: 90, bend: 90 },
   ankles: 150,
   hands: [0.12, 0.027, 0.17],
-  fingers: [1, 0, 0],
-  palms: 'flat',
-  thumbs: 'in',
+  ...palmsDown,
   elbows: 'down',
-}
-
-/** On the right side, with the head on the arm. */
-const onSide: Pose = {
-  hips: [0, 0.17],
-  lean: -90,
-  roll: 90,
-  feet: { raise: 0, reach: 1 },
-  ankles: 100,
-  right: { hands: [-0.95, 0.04, 0.05], elbows: 'front' },
-  left: { hands: { on: 'hips', at: [0.2, 0.2, 0.05] }, elbows: 'front' },
 }
 
 const halfSquat: Pose = {
   hips: [-0.15, 0.79],
   lean: 22,
-  hands: { on: 'chest', at: [0.24, -0.1, 0.035] },
-  elbows: 'down out',
-  thumbs: 'up',
+  ...handsTogether,
 }
 
 export const hips: Record<number, Exercise> = {

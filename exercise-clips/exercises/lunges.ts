@@ -1,7 +1,8 @@
 import { barbell, block, dumbbells, smith } from '../equipment.ts'
 import { bothSides, type Equipment, type Exercise, type Limbs, vary } from '../figure/pose.ts'
 import { room, type Vec } from '../figure/vectors.ts'
-import { barOnBack, goblet, gobletDumbbell } from './squats.ts'
+import { barOnBack, handsTogether } from './shared.ts'
+import { goblet, gobletDumbbell } from './squats.ts'
 
 /** The arms hang at the sides, also when the trunk leans. */
 const hanging: Limbs = { hands: { raise: 3, out: 90, room: true }, thumbs: 'front' }
@@ -138,9 +139,7 @@ const curtsyLunge: Exercise = {
       lean: 2,
       toes: 4,
       feet: [0.14, 0, 0.11],
-      hands: { on: 'chest', at: [0.24, -0.1, 0.035] },
-      elbows: 'down out',
-      thumbs: 'up',
+      ...handsTogether,
     },
     { hips: [0, 0.87, 0.03], left: { feet: [-0.2, 0.06, 0], heels: 35 }, time: 0.6 },
     { hips: [-0.14, 0.5, 0.03], lean: 12, left: { feet: [-0.5, 0, -0.34], heels: 60 }, time: 0.8 },

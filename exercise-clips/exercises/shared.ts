@@ -1,5 +1,6 @@
 /** Poses that exercises of several parts of the body begin with. */
-import type { Pose } from '../figure/pose.ts'
+import { block } from '../equipment.ts'
+import type { Limbs, Pose } from '../figure/pose.ts'
 
 /** Lying on the back on a bench that is 0.45 m high, with the hips at x = 0 and the head backwards. */
 export const onBench: Pose = {
@@ -26,6 +27,28 @@ export const onFloor: Pose = { hips: [0, 0.125], lean: -90, feet: [0.56, 0, 0.13
 /** Sitting upright on a seat that is 0.48 m high, with the feet on the floor. */
 export const seated: Pose = { hips: [0, 0.585], lean: 0, feet: [0.5, 0, 0.16], toes: 10 }
 
+/** Sitting against an upright backrest: `bench({ back: 82 })`. */
+export const upright: Pose = { ...seated, hips: [0.1, 0.555], lean: -6 }
+
+/** A pad to lie on face down, at 45 degrees. */
+export const slopedPad = [
+  block({ at: [0.16, 0], size: [0.66, 0.06, 0.3], from: 0.73, tilt: 45, colour: 'pad' }),
+  block({ at: [0.22, 0], size: [0.08, 0.7, 0.08], colour: 'frame' }),
+  block({ at: [0.1, 0], size: [0.8, 0.05, 0.08], colour: 'frame' }),
+] as const
+export const onSlopedPad: Pose = { hips: [0, 0.8], lean: 45, feet: [-0.3, 0, 0.13], heels: 25 }
+
+/** Lying on the right side, with the head on the arm. */
+export const onSide: Pose = {
+  hips: [0, 0.17],
+  lean: -90,
+  roll: 90,
+  feet: { raise: 0, reach: 1 },
+  ankles: 100,
+  right: { hands: [-0.95, 0.04, 0.05], elbows: 'front' },
+  left: { hands: { on: 'hips', at: [0.2, 0.2, 0.05] }, elbows: 'front' },
+}
+
 /**
  * The body in one line from the ankles to the shoulders, which are `high` metres above the floor. The balls of the feet
  * are at `toes`, on something `raised` metres high.
@@ -48,3 +71,23 @@ export const armsCrossed: Pose = {
   thumbs: 'up',
   elbows: 'front down',
 }
+
+/** The hands on a bar that lies on the upper back. */
+export const barOnBack: Limbs = {
+  hands: { on: 'chest', at: [-0.085, 0.05, 0.36] },
+  elbows: 'down back',
+  thumbs: 'in',
+}
+
+/** A hand that rests on the waist. */
+export const handOnWaist: Limbs = { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' }
+
+/** The hands held together in front of the chest. */
+export const handsTogether: Limbs = {
+  hands: { on: 'chest', at: [0.24, -0.1, 0.035] },
+  elbows: 'down out',
+  thumbs: 'up',
+}
+
+/** Flat hands on the floor, with the fingers forward. `hands` tells where. */
+export const palmsDown: Limbs = { palms: 'flat', fingers: [1, 0, 0], thumbs: 'in' }

@@ -20,7 +20,7 @@ import {
 import { type Equipment, type Exercise, type Pose, vary } from '../figure/pose.ts'
 import type { Shape } from '../figure/shapes.ts'
 import { add, sub, times, type Vec } from '../figure/vectors.ts'
-import { seated } from './shared.ts'
+import { handOnWaist, onSlopedPad, palmsDown, seated, slopedPad, upright } from './shared.ts'
 
 const lateralRaise: Exercise = {
   view: 15,
@@ -30,9 +30,6 @@ const lateralRaise: Exercise = {
     { hands: { raise: 86, out: 78, bend: 14 } },
   ],
 }
-
-/** Sitting against an upright bench. */
-const upright: Pose = { ...seated, hips: [0.1, 0.555], lean: -6 }
 
 const press: Exercise = {
   view: 30,
@@ -124,9 +121,7 @@ const pike: Exercise = {
       heels: 45,
       toes: 0,
       hands: [0.22, 0.015, 0.24],
-      palms: 'flat',
-      fingers: [1, 0, 0],
-      thumbs: 'in',
+      ...palmsDown,
       elbows: 'front out',
       head: 0,
     },
@@ -144,9 +139,7 @@ const handstand: Exercise = {
       feet: { raise: 0, reach: 1 },
       ankles: 115,
       hands: [-0.06, 0.025, 0.25],
-      palms: 'flat',
-      fingers: [1, 0, 0],
-      thumbs: 'in',
+      ...palmsDown,
       elbows: [-0.7, 0, 0.7],
       head: 0,
     },
@@ -263,7 +256,7 @@ export const shoulders: Record<number, Exercise> = {
   1237: vary(press, {
     works: 'right',
     equipment: [dumbbells({ hands: 'right' })],
-    every: { left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' } },
+    every: { left: handOnWaist },
   }), // Single-Arm Dumbbell Press
   1238: {
     works: 'right',
@@ -301,7 +294,7 @@ export const shoulders: Record<number, Exercise> = {
     equipment: [cable({ from: [-0.65, 0.12, 0.32], to: 'right hand', handle: 'grip', aside: -0.1 })],
     poses: [
       {
-        left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' },
+        left: handOnWaist,
         right: { hands: [0.16, 0.79, 0.27], elbows: 'out', thumbs: 'in' },
       },
       { right: { hands: [0.5, 1.03, 0.25], elbows: 'out', thumbs: 'in' }, time: 0.8 },
@@ -315,7 +308,7 @@ export const shoulders: Record<number, Exercise> = {
     equipment: [cable({ from: [0.3, 1.42, -1], to: 'right hand', handle: 'grip', aside: 0 })],
     poses: [
       {
-        left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' },
+        left: handOnWaist,
         right: { hands: { raise: 86, out: -32, reach: 0.9 }, elbows: 'out down', thumbs: 'up' },
       },
       { right: { hands: { raise: 88, out: 88, reach: 0.96 }, elbows: 'back', thumbs: 'up' } },
@@ -323,13 +316,8 @@ export const shoulders: Record<number, Exercise> = {
   }, // Single-Arm Cable Rear Delt Raise
   1245: vary(rearRaise, {
     view: 40,
-    equipment: [
-      dumbbells({ size: 0.75 }),
-      block({ at: [0.16, 0], size: [0.66, 0.06, 0.3], from: 0.73, tilt: 45, colour: 'pad' }),
-      block({ at: [0.22, 0], size: [0.08, 0.7, 0.08], colour: 'frame' }),
-      block({ at: [0.1, 0], size: [0.8, 0.05, 0.08], colour: 'frame' }),
-    ],
-    every: { hips: [0, 0.8], lean: 45, feet: [-0.3, 0, 0.13], heels: 25, head: 0 },
+    equipment: [dumbbells({ size: 0.75 }), ...slopedPad],
+    every: { ...onSlopedPad, head: 0 },
   }), // Incline Rear Delt Raise
   1246: vary(rearRaise, {
     view: 40,
@@ -362,8 +350,7 @@ export const shoulders: Record<number, Exercise> = {
         left: {
           feet: [0.28, 0, 0.12],
           heels: 0,
-          hands: { on: 'hips', at: [0.02, 0.12, 0.17] },
-          elbows: 'out',
+          ...handOnWaist,
         },
         right: { hands: [0.3, 1.28, 0.16], elbows: 'down', thumbs: 'in' },
       },
@@ -389,7 +376,7 @@ export const shoulders: Record<number, Exercise> = {
     equipment: [cable({ from: [0.25, 1.08, -0.95], to: 'right hand', handle: 'grip', aside: 0 })],
     poses: [
       {
-        left: { hands: { on: 'hips', at: [0.02, 0.12, 0.17] }, elbows: 'out' },
+        left: handOnWaist,
         // The elbow stays at the ribs, and only the forearm turns.
         right: { hands: [0.22, 1.08, -0.03], elbows: [0, -1, 0.1], thumbs: 'up' },
       },

@@ -15,13 +15,7 @@ import {
 } from '../equipment.ts'
 import { bothSides, type Equipment, type Exercise, type Limbs, vary } from '../figure/pose.ts'
 import { add, middle, pointIn } from '../figure/vectors.ts'
-
-/** The hands on a bar that lies on the upper back. */
-export const barOnBack: Limbs = {
-  hands: { on: 'chest', at: [-0.085, 0.05, 0.36] },
-  elbows: 'down back',
-  thumbs: 'in',
-}
+import { barOnBack } from './shared.ts'
 
 /** Both hands under the upper end of a dumbbell, which is held upright against the chest. */
 export const goblet: Limbs = {

@@ -2,14 +2,12 @@ import { ball, barbell, block, cable, dumbbells, kettlebell, mat, rails, spotOf,
 import { bothSides, type Equipment, type Exercise, type Pose } from '../figure/pose.ts'
 import type { Shape } from '../figure/shapes.ts'
 import type { Vec } from '../figure/vectors.ts'
-import { inLine } from './shared.ts'
+import { inLine, palmsDown } from './shared.ts'
 
 const standing: Pose = { hips: [-0.03, 0.925], lean: 0, feet: [0.08, 0, 0.11], heels: 0, toes: 8 }
 const onHands: Pose = {
   hands: [0.42, 0.015, 0.22],
-  palms: 'flat',
-  fingers: [1, 0, 0],
-  thumbs: 'in',
+  ...palmsDown,
   elbows: 'down out',
 }
 /** Bent down to the floor, with the feet near the hands. */
@@ -390,9 +388,7 @@ export const wholeBody: Record<number, Exercise> = {
       {
         hips: [-0.38, 0.49],
         lean: 82,
-        palms: 'flat',
-        fingers: [1, 0, 0],
-        thumbs: 'in',
+        ...palmsDown,
         elbows: 'down',
         right: { hands: [0.24, 0.015, 0.19], feet: [-0.86, 0, 0.1], heels: 62 },
         left: { hands: [0, 0.015, 0.19], feet: [-0.62, 0, 0.1], heels: 62 },
