@@ -261,7 +261,7 @@ begin
     where (coach_email, client_email) = (item.coach_email, item.client_email) and is_open
       and created_at > item.asked_at and data ? 'is_unclear';
   end if;
-  if p_notice = 'question' or item.told_at is null and p_notice is not null then
+  if p_notice <> 'urgent_question' or item.told_at is null and p_notice is not null then
     perform private.tell_of_question(item, p_notice, p_text);
   end if;
   update autopilot_queue set processed_at = now(), processing = false where id = p_item;

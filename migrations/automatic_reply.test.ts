@@ -268,6 +268,7 @@ test('an alarm because the AI didn’t answer ends when it does, unless the ques
   const open = async () => (await db.sql`select from coach_notifications where is_open`).length
   for (const [notice, left] of [
     ['urgent_question', 1],
+    ['concern', 1], // in its place
     ['question', 0],
     [null, 0],
   ] as const) {

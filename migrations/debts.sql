@@ -157,6 +157,10 @@ begin
   return (select d from client_debt_transactions d where id = p_id);
 end $$;
 
+/* Returns a sum, or 0 if it is less than a shekel. */
+create or replace function private.unless_small(p_sum numeric) returns numeric
+language sql immutable as $$ select case when abs(p_sum) < 1 then 0 else p_sum end $$;
+
 /* Returns what is open between the caller and their former trainees: what these owe, and payments that
    wait for approval. */
 create or replace function former_debts() returns table (
@@ -170,7 +174,7 @@ language sql stable security definer set search_path = public, pg_temp as $$
       coalesce(sum(amount) filter (where status = 'pending'), 0) as pending
     from client_debt_transactions where coach_email = as_coach() group by client_email
   ) open join clients c on c.email = open.client_email
-  where c.coach_email is distinct from as_coach() and (open.balance > 0 or open.pending > 0)
+  where c.coach_email is distinct from as_coach() and (private.unless_small(open.balance) > 0 or open.pending > 0)
   order by 2, 1
 $$;
 

@@ -193,6 +193,7 @@ test('a former coach still decides payments reported to them, and settles what t
   expect(devices.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected'])
   const [left] = await open(coach)
   if (left) await settle(coach, left.balance, left.balance)
+  await db.sql`insert into client_debt_transactions ${db.sql({ ...charge, amount: 0.5 })}` // less than a shekel is no debt
   expect(await open(coach)).toEqual([])
   await db.sql`update clients set coach_email = ${coach} where email = ${trainee}`
   await db.sql`truncate client_debt_transactions`

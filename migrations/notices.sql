@@ -65,8 +65,8 @@ language sql immutable parallel safe as $$
 $$;
 
 /* Returns the newest notifications in a coach's bell, 70 of each kind. So none hides those of another kind, or about another
-   person. Also returns the newest open alarm about each person, however old, and about those whom a senior coach shows the
-   caller. `is_waiting` tells whether the coach still has something to do; null where nobody can know. */
+   person. Also returns the newest open alarm of each kind about each person, however old, and about those whom a senior coach
+   shows the caller. `is_waiting` tells whether the coach still has something to do; null where nobody can know. */
 create or replace function bell_notices(p_coach text default caller_email()) returns setof coach_notifications
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
@@ -87,11 +87,12 @@ begin
         where coach_email = p_coach and coalesce(data ->> 'kind', '') = kind and is_past is not true
         order by created_at desc, own.id desc limit 70) newest
       union
-      select max(alarm.id) from coach_notifications alarm where coach_email = p_coach and is_open group by client_email
+      select max(alarm.id) from coach_notifications alarm
+      where coach_email = p_coach and is_open group by client_email, data ->> 'kind'
       union
       select max(alarm.id) from coach_notifications alarm
       join deputy_threads() thread using (coach_email, client_email)
-      where is_open and p_coach = caller_email() group by client_email
+      where is_open and p_coach = caller_email() group by client_email, data ->> 'kind'
     )
     select shown.*
     from coach_notifications n join listed using (id),
@@ -130,8 +131,9 @@ end $$;
 create or replace trigger trg_end_alarms after insert on messages
   for each row when (new.sender_email <> new.client_email and not new.is_automatic) execute function private.end_alarms();
 
-/* Marks an alarm as handled, together with the earlier ones about the same trainee, or opens it again. Coaches may do so, and
-   deputies to whom the trainee is shown. Returns the ids of the changed alarms. */
+/* Marks an alarm as handled, together with the earlier ones of its kind about the same trainee, or opens it again: a question
+   about a bill ends no cry for help. Coaches may do so, and deputies to whom the trainee is shown. Returns the ids of the
+   changed alarms. */
 create or replace function handle_alarm(p_id bigint, p_handled boolean default true) returns setof bigint
 language sql security definer set search_path = public, pg_temp as $$
   update coach_notifications alarm set is_open = not p_handled
@@ -140,6 +142,7 @@ language sql security definer set search_path = public, pg_temp as $$
     and (pressed.coach_email = (select as_coach()) or (select is_admin())
       or (pressed.coach_email, pressed.client_email) in (select * from deputy_threads()))
     and (alarm.coach_email, alarm.client_email) = (pressed.coach_email, pressed.client_email)
+    and alarm.data ->> 'kind' = pressed.data ->> 'kind'
     and case when p_handled then alarm.is_open and alarm.id <= p_id else alarm.id = p_id end
   returning alarm.id
 $$;

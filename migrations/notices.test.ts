@@ -528,6 +528,20 @@ test('an alarm stays open, and in the bell, until somebody answers the trainee o
   expect(await waiting(coach)).toEqual(['ב'])
   expect(await handle(deputy, 2)).toEqual([2])
 
+  await alarm()
+  await db.sql`insert into coach_notifications ${db.sql({
+    ...about,
+    is_open: true,
+    data: db.sql.json({ kind: 'concern', text: 'חשבון' }),
+  })}`
+  const [bill] = await db.sql`select max(id)::int as id from coach_notifications`
+  expect([await waiting(coach), await waiting(deputy)]).toEqual([
+    ['חשבון', 'ב'],
+    ['חשבון', 'ב'],
+  ])
+  expect(await handle(coach, bill!.id)).toEqual([bill!.id])
+  expect([await waiting(coach), await waiting(deputy)]).toEqual([['ב'], ['ב']])
+
   for (const who of [coach, deputy]) {
     await alarm()
     await write(who)

@@ -306,10 +306,6 @@ grant execute on function reprice_paid_months(text, numeric) to signed_in;
 create or replace function private.is_enough(p_money numeric, p_price numeric) returns boolean
 language sql immutable as $$ select p_price - p_money <= 1 $$;
 
-/* Returns a sum, or 0 if it is less than a shekel. */
-create or replace function private.unless_small(p_sum numeric) returns numeric
-language sql immutable as $$ select case when abs(p_sum) < 1 then 0 else p_sum end $$;
-
 /* Returns the accounts of these trainees, one for each coach:
      balance      what the trainee owes. Below 0, it is their credit, after all open months
      open_months  what the months add up to that have begun and that nobody has charged, less what is left over
