@@ -56,7 +56,10 @@ test('after pain, a renamed day doesn’t return to the weights in the plan', as
   await expect(set.locator('input').first()).toHaveAttribute('placeholder', '32.5')
 })
 
-test('a note on pain takes back the step up at once', async ({ pageOf, sql }) => {
+test('a note on pain takes back the step up at once, even if the connection is lost right after it', async ({
+  pageOf,
+  sql,
+}) => {
   const sets = ['60', '60'].map((weight) => ({
     weight,
     reps: '12',
@@ -75,6 +78,7 @@ test('a note on pain takes back the step up at once', async ({ pageOf, sql }) =>
   const journal = page.getByRole('dialog', { name: `📝 ${BENCH}` })
   await journal.getByRole('button', { name: '🩹 כאב' }).click()
   await journal.getByRole('textbox').fill('כאב חד בכתף')
+  await page.route('**/rpc/workouts_with', (route) => route.abort()) // the connection is lost right after the note
   await journal.getByRole('button', { name: /הוסף|שמור/ }).click()
   await expect(set).not.toContainText('↑')
   await expect(set.locator('input').first()).toHaveAttribute('placeholder', '60')

@@ -228,6 +228,10 @@ test('a weight that hurt doesn’t return after a month of other workouts', () =
     '60 60 60',
     '50 50 50',
   ])
+  // After a new note, the last workout is enough. Once the trainee has gone on, older ones may matter.
+  const noted = (created_at: string) =>
+    next({ pains: [{ exercise_key: BENCH, created_at }], painfulLogs: null }, planned('דחיפה', 70))
+  expect([noted('2026-03-22T10:00:00Z'), noted('2026-03-10T10:00:00Z')]).toEqual(['60 60 60', '0 0 0'])
   // In other exercises, the coach's weight may be newer than what was lifted so long ago.
   expect(next({ pains, painfulLogs: null }, push)).toBe('60 60 60')
   expect(next({ pains: [], painfulLogs })).toBe('60 60 60')

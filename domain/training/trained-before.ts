@@ -40,11 +40,13 @@ export interface TrainedBefore {
  * are needed, but haven't loaded.
  */
 export function logsWith(name: string, before: TrainedBefore): readonly PastLog[] | null {
-  const { logs, pains, painfulLogs = [] } = before
-  if (!lastPain(name, before)) return logs
+  const { logs, painfulLogs = [] } = before
+  const pain = lastPain(name, before)
+  if (!pain) return logs
   if (painfulLogs) return [...logs, ...painfulLogs]
-  // Without the notes, the newest workouts are enough to suggest no more than the last weight.
-  return !pains && logs.some((log) => hasExercise(log, name)) ? logs : null
+  // If it has hurt since the last workout with it, that one is enough: no more than its weight is suggested.
+  const last = logs.find((log) => hasExercise(log, name))
+  return last && !isSince(last, pain) ? logs : null
 }
 
 /** Tells whether the trainee has noted pain in an exercise, and hasn't trained it since without a new note. */

@@ -2,8 +2,11 @@
 import { exerciseKey } from '../../../../domain/training/exercise-notes.ts'
 import { isSameSpelling } from '../../../../domain/training/exercise-spelling.ts'
 import { sb } from '../../../backend.ts'
+import { backOnline } from '../../../device/connection.ts'
+import { isTemporary } from '../../../rows/answers.ts'
 import { mapAnswer, reading } from '../../../rows/reading.ts'
-import { plan, trainingPlanLocal, workoutLogs } from '../../read.ts'
+import { memoized } from '../../../ui/records.ts'
+import { plan, workoutLogs } from '../../read.ts'
 import { type App, app, asTrainee, type WorkoutLog } from '../../state.ts'
 import { exerciseNotes } from './marks.ts'
 
@@ -27,17 +30,19 @@ const painfulWorkouts = reading(async (_: App) => {
 export const loadPainfulWorkouts = (): Promise<unknown> => painfulWorkouts.load(app)
 
 /** Null until the notes have loaded. */
-export const painNotes = () => exerciseNotes.of(app)?.filter(({ kind }) => kind === 'pain') ?? null
+export const painNotes = () => exerciseNotes.of(app)?.filter(isPain) ?? null
+const isPain = ({ kind }: { kind: string }): boolean => kind === 'pain'
 
 /** The names under which these exercises may be logged: a coach may have corrected their spelling since. */
-function painfulExercises(): string[] {
-  const noted = (painNotes() ?? []).map(({ exercise_key }) => exercise_key)
-  const planned = trainingPlanLocal().flatMap(
-    ({ exercises }) => exercises?.map(({ name = '' }) => name) ?? [],
-  )
+const painfulExercises = (): string[] => namesIn(exerciseNotes.of(app), plan.of(app))
+
+/** Memoized, because it is needed at each key press in a weight. */
+const namesIn = memoized((notes: ReturnType<typeof exerciseNotes.of>, days: ReturnType<typeof plan.of>) => {
+  const noted = (notes ?? []).filter(isPain).map(({ exercise_key }) => exercise_key)
+  const planned = (days ?? []).flatMap(({ exercises }) => exercises?.map(({ name = '' }) => name) ?? [])
   const corrected = planned.filter((name) => noted.some((other) => isSameSpelling(other, name)))
   return [...new Set([...noted, ...corrected].map(exerciseKey))]
-}
+})
 
 /** The workouts with these exercises that are older than the newest. Null until they have loaded for all of them. */
 export function painfulLogs(): readonly WorkoutLog[] | null {
@@ -48,8 +53,11 @@ export function painfulLogs(): readonly WorkoutLog[] | null {
 }
 
 /** Waits for them as long as it takes. Loads them again if there is a new note, or the plan has changed. */
-export async function whenPainIsKnown(): Promise<unknown> {
+export async function whenPainIsKnown(): Promise<void> {
   await Promise.all([exerciseNotes, plan].map((read) => read.whenKnown(app)))
-  if (!painfulLogs()) void painfulWorkouts.load(app)
-  return painfulWorkouts.whenKnown(app)
+  while (!painfulLogs() && !(await painfulWorkouts.load(app))) {
+    const failure = painfulWorkouts.lastFailure(app)
+    if (failure && !isTemporary(failure)) return
+    await backOnline()
+  }
 }

@@ -117,14 +117,20 @@ export async function suggestWhenKnown(): Promise<void> {
   const { workout } = live
   if (!workout?.session.exercises.some(({ lacksHistory }) => lacksHistory)) return
   await Promise.all([logs.whenKnown(app), cycle.whenKnown(app), whenPainIsKnown()])
-  if (live.workout !== workout) return
+  if (live.workout === workout) renewSuggestions()
+}
+
+function renewSuggestions(): void {
   // The tips add lines: what the trainee looks at must not move.
   const middle = document.elementFromPoint(innerWidth / 2, innerHeight / 2) ?? document.body
   keepPosition(middle, () => changeSession((session) => suggestAgain(session, trainedBefore())))
   persistWorkout()
 }
 
-/** Renews the suggestions for an exercise. Call it after a note on pain was added or removed. */
+/**
+ * Renews the suggestions for an exercise. Call it after a note on pain was added or removed. A step up disappears at once,
+ * even if the connection has been lost since.
+ */
 export function suggestAfterNote(name: string): Promise<void> {
   changeSession((session) => ({
     ...session,
@@ -132,6 +138,7 @@ export function suggestAfterNote(name: string): Promise<void> {
       exercise.name === name ? { ...exercise, lacksHistory: true } : exercise,
     ),
   }))
+  renewSuggestions()
   return suggestWhenKnown()
 }
 
