@@ -18,6 +18,7 @@ test('an exercise’s clip is a video that iPhones can play: they ask for its fi
   const whole = await site.request('/videos/13.mp4')
   expect(whole.headers.get('content-type')).toBe('video/mp4')
   expect(whole.headers.get('accept-ranges')).toBe('bytes')
+  expect(whole.headers.get('cache-control')).toContain('max-age=86400')
   expect(await part({ range: 'bytes=0-1' })).toEqual([206, 'bytes 0-1/10', '01'])
   expect(await part({ range: 'bytes=2-' })).toEqual([206, 'bytes 2-9/10', '23456789'])
   expect(await part({ range: 'bytes=10-' })).toEqual([416, 'bytes */10', ''])

@@ -110,8 +110,7 @@ async function readPage(settings: Settings, address: string, path: string): Prom
     'content-type': types[kind] ?? 'application/octet-stream',
     'x-content-type-options': 'nosniff',
     vary: 'accept-encoding',
-    // Built scripts and styles have a content hash in their names. Browsers revalidate everything else.
-    'cache-control': address.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'cache-control': cachingOf(address),
   }
   if (kind === '.html') {
     const page = pageFor(settings, new TextDecoder().decode(body))
@@ -121,6 +120,13 @@ async function readPage(settings: Settings, address: string, path: string): Prom
   headers.etag = `"${createHash('sha256').update(body).digest('base64url').slice(0, 22)}"`
   if (kind !== '.html' && !isPlain(path)) return { body, headers }
   return { body, headers, ...((await packedBeside(path)) ?? (await compressed(body, 6))) }
+}
+
+function cachingOf(address: string): string {
+  if (address.startsWith('/assets/')) return 'public, max-age=31536000, immutable' // with a content hash in their names
+  // Lists show dozens of these pictures. One that was drawn again may appear a day later.
+  if (/^\/(videos|thumbs)\//.test(address)) return 'public, max-age=86400'
+  return 'no-cache' // browsers ask each time whether there is a newer one
 }
 
 /** Returns a built page as it is served: with this server's settings, and a policy that allows its inline scripts. */
