@@ -9,9 +9,9 @@ const ENTRY = /^(.*\S)\s*\((?!חוץ|מלבד|למעט|פרט)([^()]*)\)$/s
 export const wordOf = (entry: string): string => ENTRY.exec(entry)?.[1] ?? entry
 export const reasonOf = (entry: string): string => ENTRY.exec(entry)?.[2] ?? ''
 
-/** Usual spellings: "צלייאק" and "ציליאק", "G-6-PD" */
-export const CELIAC = 'צי?לי+אק'
-export const G6PD = 'g[- ]?6[- ]?pd'
+/** Usual spellings: "צלייאק", "צילאק" and "סליאק", "G-6-PD" and "ג'י 6 פי די" */
+export const CELIAC = '(?:צי?לי*אק|סליאק)'
+export const G6PD = `(?:g[- ]?6[- ]?pd|ג['׳]?י[- ]?(?:6|שש|סיקס)[- ]?פי[- ]?די|פא?ביזם)`
 
 /** Not "לא אלרגיה, פשוט לא אוהב". */
 const HARMS = new RegExp(

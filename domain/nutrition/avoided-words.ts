@@ -36,7 +36,9 @@ export const typedEntries = (typed: string, reason: string, foods: Foods): strin
       return entriesOf(reason ? `${meant} (${reason})` : meant)
     })
 
-const ALLERGY = /(?<!\p{L})[והשמלבכ]?(?:אלרגי|רגיש|אי[- ]סבילות)\p{L}*/gu
+/** Nobody dislikes lactose, so whoever "לא סובל לקטוז" is intolerant. "לא סובל דגים" is only about the taste. */
+const ALLERGY =
+  /(?<!\p{L})[והשמלבכ]?(?:אלרגי|רגיש|(?:אין?|חוסר)[- ]סבילות|(?:לא|אינ\p{L}{1,2}) סובל(?=\p{L}* ל?(?:לקטוז|גלוטן)))\p{L}*/gu
 /** These imply what isn't eaten. "Pregnant" is also "in week 20 of a pregnancy". */
 const ILLNESS = new RegExp(
   `(?<!\\p{L})[והשבל]{0,2}(?:${CELIAC}\\p{L}*|${G6PD}|(?<=ב|(?:חודש|שבוע) \\S+ ל)הי?ריון|(?<=(?:אי?שה|היא|אני) )הרה)(?!\\p{L})`,
@@ -45,7 +47,7 @@ const ILLNESS = new RegExp(
 
 /** "not allergic", "was allergic", "I thought that I was allergic" */
 const NOT =
-  '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אפס|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|בגלל|יותר|עוד|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
+  '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אפס|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|בגלל|יותר|עוד|סובל\\p{L}*|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
 /** "his mother". With "my son", a coach may mean the trainee. */
 const OTHERS =
   '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא) של\\p{L}+|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה))*'
@@ -65,7 +67,10 @@ const NEAR = 200
 
 /** Returns the entries for the allergies and illnesses that a request names in plain words. */
 export function harmsIn(request: string, foods: Foods): string[] {
-  const sentences = request.replace(LATE_COFFEE, '').split(/[.;!\n]/)
+  const sentences = request
+    .replace(LATE_COFFEE, '')
+    .replace(/אלרגיית (?!ל)/g, 'אלרגיה ל') // "אלרגיית חלב מילדות"
+    .split(/[.;!\n]/)
   const foundIn = (pattern: RegExp) =>
     sentences.flatMap((sentence) =>
       [...sentence.matchAll(pattern)].flatMap(({ index, 0: said }) => {
@@ -83,7 +88,7 @@ export function harmsIn(request: string, foods: Foods): string[] {
     ...foundIn(ALLERGY).flatMap(({ said, before, after }) => {
       const next = after.split(ALLERGY, 1)[0]!
       const found = isSaidLast(said, next) ? allergensBefore(before, next) : foodsAfter(next, foods)
-      return found.flatMap((food) => entriesOf(`${food} (${reasonIn(said)})`))
+      return found.flatMap((food) => entriesOf(`${food} (${reasonIn(said) || 'רגישות'})`))
     }),
   ]
 }
