@@ -147,7 +147,7 @@ test('a wider word covers a narrower one', () => {
     ['אגוזים', 'בוטנים'],
     ['אגוזים', 'שקדים'],
     ['טבעוני', 'ביצים'],
-    ['לקטוז', 'חלב'],
+    ['חלב', 'לקטוז'],
   ] as const
   expect(pairs.map(([wide, narrow]) => [covers(wide, narrow), covers(narrow, wide)])).toEqual(
     pairs.map(() => [true, false]),

@@ -352,7 +352,7 @@ const AROUND =
 const TOGETHER = /(?<!\p{L})(?:ב?יחד|ביחד|באותה ארוחה|בארוחה אחת|עם חלב|עם בשר)(?!\p{L})/u
 
 /** "fish except tuna" */
-const EXCEPT = / ?(?:\(|,|-)? ?(?:חוץ מ|מלבד |למעט |פרט ל)-?/
+export const EXCEPT = / ?(?:\(|,|-)? ?(?:חוץ מ|מלבד |למעט |פרט ל)-?/
 
 const groupsByName = onFirstUse(
   () =>
@@ -497,6 +497,7 @@ const withParts = (key: string): string[] => [key, ...(GROUPS[key]!.all ?? []).f
 /** Tells whether somebody who avoids the one also avoids the other: "אגוזים" covers "בוטנים" and "שקדים". */
 export function covers(avoided: string, other: string): boolean {
   const [key, part] = [groupOf(wordOf(avoided)), groupOf(wordOf(other))]
-  if (key && part) return withParts(key).includes(part)
+  if (key === 'lactose') return part === key // milk without lactose is still milk
+  if (key && part) return withParts(key).includes(part === 'lactose' ? 'milk' : part)
   return !part && heldIn(wordOf(other), [avoided]) === 'surely'
 }

@@ -2,7 +2,7 @@
  * Decides what a trainee doesn't eat after a request for a menu. The AI says it, with the reasons. It would be dangerous
  * if it forgot an allergy, so the request's own plain words for allergies and illnesses count too, and no others.
  */
-import { AND, covers, isAllergen, misspeltAllergen, namesFood, usualWords } from './avoided-foods.ts'
+import { AND, covers, EXCEPT, isAllergen, misspeltAllergen, namesFood, usualWords } from './avoided-foods.ts'
 import { allAvoided, CELIAC, G6PD, isHarmful, reasonOf, wordOf } from './avoided-list.ts'
 import type { Foods } from './foods.ts'
 
@@ -178,5 +178,17 @@ export function avoidedAfter(
   const forgotten = harmsIn(request, foods).filter(
     (entry) => !said.some((other) => isHarmful(other) && covers(other, entry)),
   )
-  return allAvoided(before, [...said, ...forgotten])
+  // The AI may name peanuts beside the nuts that are known. An exception is worth its own entry.
+  const isKnown = (entry: string): boolean =>
+    before.some(
+      (other) =>
+        !EXCEPT.test(other) &&
+        !EXCEPT.test(entry) &&
+        (isHarmful(other) || !isHarmful(entry)) &&
+        covers(other, entry),
+    )
+  return allAvoided(
+    before,
+    [...said, ...forgotten].filter((entry) => !isKnown(entry)),
+  )
 }
