@@ -94,12 +94,17 @@ test.each([
   ['יין', 'יין אדום'],
   ['שמן', 'שמן זית'],
   ['גבינה 5%', 'גבינה לבנה 5%'],
-  ['גבינה 9 %', 'גבינה לבנה 9%'],
+  ['גבינה 9 %', 'גבינה צהובה 9%'], // white cheese usually has less fat
   ['גבינה 0.5%', 'גבינה לבנה 0.5%'],
   ['תה', 'תה'],
 ])('%s finds %s', (typed, first, named = first) => {
   expect(suggestedFoods(typed, foods)[0]?.name).toBe(first)
   expect(findFood(typed, foods)?.name).toBe(named)
+})
+
+test('a search by the fat of a cheese offers all kinds with it', () => {
+  const names = suggestedFoods('גבינה 5%', foods).map(({ name }) => name)
+  expect(names).toEqual(expect.arrayContaining(['גבינה לבנה 5%', 'גבינה בולגרית 5%', 'גבינת פטה 5%']))
 })
 
 test('a food without values never gets those of another food', () => {

@@ -53,7 +53,6 @@ const LISTED: [written: RegExp, listed: string][] = [
   [/\+/g, ' עם '],
   [/ (?:%|אחוזי?ם?(?!\p{L}))/gu, '%'],
   [/% שומן/, '%'],
-  [/^גבינה (?=(?:9|5|3|0\.5)%)/, 'גבינה לבנה '],
   [/^אורז (?:(?:בסמטי|פרסי|יסמין|עגול) )?(?:לפני בישול|יבש)$/, 'אורז לבן יבש'],
 ]
 
@@ -193,6 +192,9 @@ export const foodNamed = (name: string, foods: Foods): Food | null => namesOf(fo
 export const generalFood = (name: string, foods: Foods): Food | null =>
   namesOf(foods).general.get(joined(wordsOf(name))) ?? null
 
+/** Plain cheese with little fat is white cheese. Not for the search, which offers feta and others of 5% too. */
+const WHITE_CHEESE = /^\s*גבינה (?=(?:5|3|0\.5) ?(?:%|אחוז))/
+
 /**
  * Finds the food that a name means. Prefers the same name, then a more specific one (for "עוף"), then a slightly less
  * specific one (for "פיתה מלאה קטנה"). Returns null when unsure, because a wrong food would give wrong values.
@@ -201,7 +203,7 @@ export function findFood(name: string | null | undefined, foods: Foods): Food | 
   const names = namesOf(foods)
   const exact = names.keys.get(normalFoodName(name))
   if (exact) return exact
-  const words = wordsOf(name ?? '')
+  const words = wordsOf((name ?? '').replace(WHITE_CHEESE, 'גבינה לבנה '))
   return generalFood(name ?? '', foods) ?? foodCalled(words, names) ?? foodWithoutKind(words, names)
 }
 
