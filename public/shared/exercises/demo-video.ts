@@ -7,8 +7,14 @@ import './demo-video.css'
 export const demoVideo = (address: string, label: string, broke: () => unknown): TemplateResult => html`
   <video
     class="demo-video" src=${address} aria-label=${label} .muted=${true} autoplay loop playsinline controls
-    @error=${broke}
+    @loadedmetadata=${fit} @error=${broke}
   ></video>`
+
+/** Passes the film's shape to the style, because coaches' own films have any. */
+function fit({ currentTarget }: Event): void {
+  const { style, videoWidth, videoHeight } = currentTarget as HTMLVideoElement
+  if (videoHeight) style.setProperty('--ratio', `${videoWidth / videoHeight}`)
+}
 
 /** Stops the video and its download. Call it when the window closes, because the element stays for a moment longer. */
 export function stopDemoVideo(): void {
