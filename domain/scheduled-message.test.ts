@@ -38,3 +38,11 @@ test.each([
   const due = dueNow(message, at(now))
   expect(due && due.day + (due.isLate ? ', late' : '')).toBe(day)
 })
+
+test.each([
+  ['two hours after its time', '01:58', '2026-03-09', '2026-03-09'],
+  ['later', '01:59', '2026-03-09', undefined],
+  ['if it was last tried on another evening', '00:30', '2026-03-08', undefined],
+])("yesterday's daily message that didn't reach everybody: %s", (_, now, tried, day) => {
+  expect(dueNow(late, at(now), tried)?.day).toBe(day)
+})

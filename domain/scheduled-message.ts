@@ -32,8 +32,11 @@ export interface Due {
   isLate: boolean
 }
 
-/** Returns null if the message isn't due. A daily message saved after its time begins on the next day. */
-export function dueNow(message: Scheduled, now = new Date()): Due | null {
+/**
+ * Returns null if the message isn't due. A daily message saved after its time begins on the next day. `tried`: the day whose
+ * daily message has been tried already. After midnight, it goes on being tried until it is late.
+ */
+export function dueNow(message: Scheduled, now = new Date(), tried: string | null = null): Due | null {
   const { recurring, scheduled_time, time_of_day, last_sent_date, sent } = message
   const today = currentDay(now)
   const saved = Date.parse(scheduled_time ?? '')
@@ -45,6 +48,7 @@ export function dueNow(message: Scheduled, now = new Date()): Due | null {
   const day = now.toTimeString().slice(0, 5) >= time_of_day ? today : addDays(today, -1)
   const planned = Date.parse(`${day}T${time_of_day}`)
   const delay = now.getTime() - planned
-  if (saved >= planned || (last_sent_date ?? '') >= day || (day < today && delay > OVERNIGHT)) return null
+  if (saved >= planned || (last_sent_date ?? '') >= day) return null
+  if (day < today && delay > (tried === day ? LATE : OVERNIGHT)) return null
   return { day, isLate: delay > LATE }
 }

@@ -195,13 +195,19 @@ async function changeCoachRole(coach: Coach, role: string): Promise<boolean> {
     return false
   }
   changeCoach(coach.email, { role, referral_rewarded: coach.referral_rewarded || !!data.rewarded })
+  const isApproval = coach.role === 'pending'
   const success =
     role === 'studio_owner'
       ? 'הפך לבעל סטודיו · סטודיו + 2,500 טוקנים הופעלו ✓'
-      : coach.role === 'pending'
-        ? `המאמן אושר כ${roleName(role)} ✓ · ${TELL_THEM}`
+      : isApproval
+        ? `המאמן אושר כ${roleName(role)} ✓`
         : 'דרגה עודכנה ✓'
-  toast(data.rewarded ? `${success} · 🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה` : success)
+  const parts = [
+    success,
+    isApproval && TELL_THEM,
+    data.rewarded && `🤝 ${data.rewarded} קיבל 500 טוקנים על ההפניה`,
+  ]
+  toast(parts.filter(Boolean).join(' · '), 'ok', isApproval ? { seconds: 8 } : {})
   if (data.credited || data.rewarded) void wallets.load(wholePage)
   return true
 }

@@ -40,7 +40,11 @@ export const attentionSection: Section<object> = {
       <section id="attention" aria-label="דורשים תשומת לב">
         <h2><a href="#attention-list">⚠️ דורשים תשומת לב <span class="row">${
           waiting
-            ? html`<span class="chip bad">🚨 ${waiting === 1 ? 'דחוף' : `${waiting} דחופים`}</span>`
+            ? html`
+              <span class="chip bad">🚨
+                <span class="only-desk">${waiting === 1 ? 'דחוף' : `${waiting} דחופים`}</span>
+                <span class="only-phone">${waiting}</span>
+              </span>`
             : nothing
         }<span class="num">${waiting + lines.length}</span></span></a></h2>
         <ul class="list" id="attention-list">

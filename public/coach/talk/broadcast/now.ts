@@ -46,11 +46,12 @@ async function sendBroadcastPush(): Promise<void> {
     if (!succeeded(stored, 'ההודעה לא נשמרה')) return
     const [[row], [notice]] = stored.data
     addMessage(groupThread(), row!)
-    void ring(notice!)
+    if (draft.text === text) show({ text: '' })
+    if (!(await ring(notice!))) return
   } finally {
     show({ isSending: false })
   }
-  show({ isSent: true, text: draft.text === text ? '' : draft.text })
+  show({ isSent: true })
   setTimeout(() => show({ isSent: false }), 3000)
 }
 
@@ -81,7 +82,10 @@ const store = (content: string) =>
     { name: 'broadcast', again: false },
   )
 
-async function ring(notice: Scheduled): Promise<void> {
-  if (await send(notice, currentDay())) toast('ההודעה נשלחה לכל המתאמנים ✓')
+/** Sends the notification. Returns whether everybody has it. */
+async function ring(notice: Scheduled): Promise<boolean> {
+  const isSent = await send(notice, currentDay())
+  if (isSent) toast('ההודעה נשלחה לכל המתאמנים ✓')
   else toast('ההודעה נכתבה בקבוצה, אבל ההתראה עוד לא הגיעה לכולם. הפאנל ימשיך לנסות.', 'info', { seconds: 6 })
+  return isSent
 }

@@ -41,12 +41,16 @@ const senderTitle = (): string =>
     ? panel.coachName || 'מנהל המערכת'
     : `המאמן ${panel.coachName}`.trim()
 
+/** Where this device stores the day on which it last tried to send a daily message. */
+const triedKey = ({ id }: Scheduled) => `ql_tried_message_${id}`
+
 async function sendDue(messages: readonly Scheduled[]): Promise<void> {
   const due = messages.flatMap((message) => {
-    const found = dueNow(message)
+    const found = dueNow(message, new Date(), remembered(triedKey(message)))
     return found ? [{ message, ...found }] : []
   })
   const onTime = due.filter(({ isLate }) => !isLate)
+  for (const { message, day } of onTime) if (message.recurring) remember(triedKey(message), day)
   if (onTime.length && (await canReachAllTrainees()))
     for (const { message, day } of onTime) await send(message, day)
   await askAboutLate(due.filter(({ isLate }) => isLate))
