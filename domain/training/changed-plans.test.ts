@@ -309,6 +309,9 @@ test('a number in the name of a day with other exercises means another day', () 
   }))
   expect(suggested(plan, { logs: done, dayNames: ['אימון 2'] }, '2026-03-08')).toBe('60 60 60')
   expect(suggested(plan, { logs, dayNames: ['אימון 2'] }, '2026-03-08')).toBe('↑61.5 ↑61.5 ↑61.5')
+  // With only the bench press today, there is nothing to compare, but it isn't the day's first workout.
+  const onlyBench = trained('2026-03-08', planned('אימון 2', 0), '60×12')
+  expect(volumesToCompare(onlyBench, done, ['אימון 2'])).toBeNull()
 })
 
 test.each([

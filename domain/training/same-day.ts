@@ -19,9 +19,9 @@ export function sameDay(
     if (day_name === dayName) return true
     if (!day_name || !dayNames || dayNames.includes(day_name) || !isRenumbered(day_name, dayName))
       return false
-    // Some may have been left out, swapped, or replaced by the coach.
-    const done = readExercises(stored)
-    return 2 * done.filter(({ name }) => planned.has(name)).length > done.length
+    // In either of them, some may have been left out, swapped, or replaced by the coach.
+    const done = [...new Set(readExercises(stored).map(({ name }) => name))]
+    return 2 * done.filter((name) => planned.has(name)).length > Math.min(done.length, planned.size)
   }
 }
 
