@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { bindChange, checkField } from '../../ui/field.ts'
 import { fold } from '../../ui/fold.ts'
 import { isBuilding, priceOf } from '../ai/builds.ts'
-import { type AiRequestBox, type BoxOnPage, requestBox } from '../ai/request-box.ts'
+import { type AiRequestBox, type BoxOnPage, requestBox, type StatusMessage } from '../ai/request-box.ts'
 import { avoidedNotes } from '../menu-editor/avoided.ts'
 import { renderGoalSwitch } from '../menu-editor/goal.ts'
 import type { EditedMenu } from '../menu-editor/menu.ts'
@@ -35,9 +35,12 @@ export const menuBuilder = ({ menu, request, ...shown }: MenuBuilder): TemplateR
           message: messageOf(request, menu),
           ...shown,
         })}
-        ${request.message && !isBuilding(shown.build) ? avoidedNotes(menu) : nothing}
+        ${isBuilt(request.message) && !isBuilding(shown.build) ? avoidedNotes(menu) : nothing}
       </div>`,
   })
+
+/** After a failure, the warnings about the present menu would look like its reason. */
+const isBuilt = (message: StatusMessage | null): boolean => !!message && message.kind !== 'err'
 
 const wholeOptions = (request: Partial<MenuRequest>) =>
   checkField({
