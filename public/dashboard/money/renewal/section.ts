@@ -17,7 +17,7 @@ import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
 import { contentIsLocked, hasAskedForTrack, mayAskForTrack, mayRenew } from '../../app/coaching/period.ts'
-import { coachRow, isSelfServe } from '../../coach.ts'
+import { coachRow, hasCoach, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
 import { showsRenewal } from './renewal.ts'
@@ -46,16 +46,21 @@ export const renewalSection: AppSection = {
   },
 }
 
-/** For self-serve trainees, and those who want to be one again. The platform's owner answers their request. */
+/**
+ * For self-serve trainees, and those who want to be one. The platform's owner answers their request. Below a coach's offers, it
+ * must not look like one of them: the approval ends the coaching.
+ */
 function ownTrack(id = 'renewal-section'): TemplateResult {
   const trainee = app.clientData!
+  const leaves = hasCoach() && !isSelfServe()
   return html`
     <section id=${id} class="card stack">
       <h2>${isSelfServe() ? '🔄 חידוש המסלול' : '⚡ המסלול העצמאי'}</h2>
+      ${isSelfServe() ? nothing : html`<p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן.${leaves ? ' אחרי האישור המאמן שלך כבר לא ילווה אותך.' : nothing}</p>`}
       ${
         hasAskedForTrack()
           ? html`<p role="status">⏳ ביקשת מסלול של ${selfServePlan(trainee.freelancer_plan).label}. הבקשה ממתינה לאישור.</p>`
-          : tracks(trainee, changeOwnTrainee)
+          : tracks(trainee, changeOwnTrainee, !leaves)
       }
     </section>`
 }

@@ -11,8 +11,12 @@ import type { Trainee } from '../../state.ts'
 /** Kept apart from the trainee's row, because that may reload while the trainee chooses. */
 const draft = { chosen: null as ChosenTrack | null, mistake: null as string | null }
 
-/** `took` is called with the trainee's new row when the request is stored. */
-export function tracks(trainee: Trainee, took: (trainee: Trainee) => void): TemplateResult {
+/** `took` is called with the trainee's new row when the request is stored. `isNextStep` gives the button the accent colour. */
+export function tracks(
+  trainee: Trainee,
+  took: (trainee: Trainee) => void,
+  isNextStep = true,
+): TemplateResult {
   const chosen = draft.chosen ?? { plan: selfServePlan(trainee.freelancer_plan).key, agrees: false }
   const type = (change: Partial<ChosenTrack>) =>
     update(draft, { chosen: { ...chosen, ...change }, mistake: null })
@@ -20,7 +24,7 @@ export function tracks(trainee: Trainee, took: (trainee: Trainee) => void): Temp
     <form class="stack" novalidate @submit=${press(() => ask(chosen, took))}>
       ${trackField(chosen, type)}${termsField(chosen, type)}
       ${draft.mistake ? html`<p class="tone bad" role="alert">${draft.mistake}</p>` : nothing}
-      <button class="button main tall">שליחת בקשה</button>
+      <button class=${`button tall ${isNextStep ? 'main' : ''}`}>שליחת בקשה</button>
     </form>`
 }
 
