@@ -48,7 +48,7 @@ async function openCalendar(): Promise<boolean> {
 
 const studioView = (): TemplateResult => html`
   <div id="studio">
-    <header class="row">
+    <header class="row wrap">
       <h1 class="grow" tabindex="-1">🏢 ${studioRow.of(studio)?.name || 'הסטודיו שלי'}</h1>
       <button class="button bare" @click=${goHome}>→ חזרה לפאנל</button>
     </header>
