@@ -121,3 +121,14 @@ test('saving the profile keeps targets changed elsewhere, and without a connecti
   await notice(page, 'אין חיבור לאינטרנט. האפליקציה לא עודכנה')
   await expect(page.locator('#home-launcher')).toBeVisible()
 })
+
+test('a drawn clip opens from the plan inside the app, with its cues', async ({ pageOf }) => {
+  const page = await pageOf('trainee')
+  await page.goto('/dashboard/')
+  await page.getByRole('button', { name: 'תוכנית האימונים שלי' }).click()
+  await page.getByRole('button', { name: 'יום א׳ — חזה ויד אחורית' }).click()
+  await page.getByRole('button', { name: '▶ צפה' }).first().click()
+  const demo = page.getByRole('dialog', { name: bench })
+  await expect(demo.locator('video')).toHaveJSProperty('videoWidth', 480)
+  await expect(demo.getByText('דגשי ביצוע')).toBeVisible()
+})

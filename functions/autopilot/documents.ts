@@ -1,6 +1,7 @@
 /** Writes a trainee's plan, their menu and the exercises that suit them as short lines, for the AI's prompt. */
 import type { Tables } from '../../backend/client/client.ts'
 import { DAY_KINDS, type DayKind, type MealItem, stripNonMeals } from '../../domain/nutrition/menu.ts'
+import { isFilmed } from '../../domain/training/exercise-library.ts'
 import { dayTitle, openDays, readPlan } from '../../domain/training/plan.ts'
 import { setsInShort } from '../../domain/training/sets-notation.ts'
 
@@ -87,6 +88,7 @@ export function exerciseLines(all: readonly Exercise[], plan: unknown, question:
   )
   return (muscles.size ? suited : all).map(({ name, muscle_group, sub_muscle_group, video_url }) => {
     const muscle = [muscle_group, sub_muscle_group].filter(Boolean).join('/')
-    return `${name} [${muscle}]${video_url ? ` 🎥 ${video_url}` : ''}`
+    // The AI sends these links to trainees. The address of a drawn clip is no link outside the app's pages.
+    return `${name} [${muscle}]${isFilmed(video_url ?? '') ? ` 🎥 ${video_url}` : ''}`
   })
 }

@@ -18,7 +18,7 @@ type Shown = Pick<SessionExercise, 'name' | 'video_url' | 'demo_ex_id' | 'cues'>
 export const demoButton = (exercise: SessionExercise): TemplateResult => html`
   <button class="button" @click=${press(() => openDemo(exercise))}>הדגמה ▶</button>`
 
-function openDemo(exercise: Shown): void {
+export function openDemo(exercise: Shown): void {
   /** Videos that failed to load, for instance offline. */
   const broken = new Set<string>()
   const sheet = openSheet({ title: exercise.name }, () => view(exercise, broken))

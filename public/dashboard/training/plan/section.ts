@@ -1,5 +1,6 @@
 /** The trainee's training plan, day by day. */
 import { html, nothing, type TemplateResult } from 'lit-html'
+import { isFilmed } from '../../../../domain/training/exercise-library.ts'
 import { dayTitle, type StoredDay, type StoredExercise } from '../../../../domain/training/plan.ts'
 import { formatSetsDisplay } from '../../../../domain/training/sets-notation.ts'
 import { restText } from '../../../../domain/training/times.ts'
@@ -11,6 +12,7 @@ import { withRanges } from '../../../ui/range.ts'
 import { isCoached, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { plan, workoutLogs } from '../../read.ts'
+import { loadAndOpen } from '../../soon.ts'
 import { app, type Today } from '../../state.ts'
 import { hasOnlyClasses } from '../../studio/member.ts'
 import { buildYourself } from '../builder/section.ts'
@@ -53,18 +55,34 @@ const dayLine = (day: StoredDay, index: number, isDone: boolean) =>
   })
 
 function exerciseView(exercise: StoredExercise): TemplateResult {
-  const { name, sets, linked_next, video_url } = exercise
-  const video = safeVideoAddress(video_url)
+  const { name, sets, linked_next } = exercise
   return html`
     <li class="stack">
       <div class="row">
         <h4 class="grow">${name} ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
         <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
-        ${video ? html`<a class="button" href=${video} target="_blank" rel="noopener noreferrer">▶ צפה</a>` : nothing}
+        ${watchButton(exercise)}
         ${name ? exerciseNoteButton(name) : nothing}
       </div>
       ${breakdown(exercise)}
     </li>`
+}
+
+/**
+ * Films can be on any site, so they open in a new tab. Drawn clips open in the app, where they repeat and have the cues
+ * beside them.
+ */
+function watchButton(exercise: StoredExercise): TemplateResult | typeof nothing {
+  const video = safeVideoAddress(exercise.video_url)
+  if (!video) return nothing
+  if (isFilmed(video))
+    return html`<a class="button" href=${video} target="_blank" rel="noopener noreferrer">▶ צפה</a>`
+  const open = loadAndOpen(async () => {
+    const { openDemo } = await import('../exercises/demo.ts')
+    const { name = '', demo_ex_id = null, cues = null } = exercise
+    return () => openDemo({ name, video_url: video, demo_ex_id, cues })
+  })
+  return html`<button class="button" @click=${press(open)}>▶ צפה</button>`
 }
 
 /** Only old plans have `restTime`. */
