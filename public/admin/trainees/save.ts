@@ -14,7 +14,7 @@ import { confirmSaved } from '../../shared/profile/asked-for.ts'
 import { checkedChanges, rowAt } from '../../shared/profile/check.ts'
 import type { ProfileForm } from '../../shared/profile/form.ts'
 import { repricedMonths } from '../../shared/profile/paid-months.ts'
-import { ifNotRenewed, unseenMeaning } from '../../shared/profile/period.ts'
+import { ifNotRenewed, tellUnseenMeaning } from '../../shared/profile/period.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { ask } from '../../ui/ask.ts'
 import { withLocked } from '../../ui/lock.ts'
@@ -94,11 +94,7 @@ async function saveChange(
   if (isUnanswered(answer)) formOf(card).isUnknown(change)
   if (!answer.error && !answer.data.length) {
     await traineeRow.load(card)
-    const renewed = unseenMeaning(formOf(card), stored.periods)
-    if (renewed) {
-      toast(renewed, 'info', { seconds: 6 })
-      return false
-    }
+    if (tellUnseenMeaning(formOf(card), stored.periods)) return false
   }
   const failed = address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה'
   if (!succeeded(answer, isMoved ? 'המאמן שלו השתנה בינתיים' : 'המתאמן לא נמצא', failed)) return false

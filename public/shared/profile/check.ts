@@ -5,7 +5,7 @@ import { toast } from '../../ui/toast.ts'
 import { showOpened } from '../../ui/under-thumb.ts'
 import { scheduled } from './asked-for.ts'
 import type { ProfileForm } from './form.ts'
-import { meaningIn, unseenMeaning } from './period.ts'
+import { meaningIn, tellUnseenMeaning } from './period.ts'
 import { mayStoreTarget } from './target-question.ts'
 import { mistakes, type Profile } from './values.ts'
 
@@ -33,9 +33,7 @@ export async function checkedChanges(
     toast(why, 'err')
     return null
   }
-  const unseen = unseenMeaning(form, shownIn)
-  if (unseen) {
-    toast(unseen, 'info', { seconds: 6 })
+  if (tellUnseenMeaning(form, shownIn)) {
     void showOpened(() => element.querySelector('.start-meaning'))
     return null
   }

@@ -2,7 +2,7 @@
  * The period in a profile form. Its end follows the start and the plan. Another start can correct the period, renew it, or take the
  * last renewal back: the form says which, and what will be asked for then, before it is saved.
  */
-import { currentDay } from '../../../domain/calendar.ts'
+import { currentDay, daysBetween } from '../../../domain/calendar.ts'
 import { earlierPeriod, likelyMeaning, meaningsOf, paysByPeriod } from '../../../domain/coaching-period.ts'
 import { changedFields } from '../../../domain/draft.ts'
 import { planMonths } from '../../../domain/prices.ts'
@@ -47,13 +47,24 @@ export function meaningsFor(form: ProfileForm): number[] {
 const likely = (stored: Profile, { coaching_start, plan_type }: Profile): number | null =>
   likelyMeaning(stored, coaching_start, plan_type !== stored.plan_type)
 
+/**
+ * Returns whether a start that takes the last renewal back may also correct that of the earlier period. Two weeks or more away from
+ * it, the start is mistyped: it would put the earlier months on the days of others that are paid. But a night may have renewed a
+ * period because its start was entered too early.
+ */
+function mayCorrectEarlier(stored: Profile, start: string): boolean {
+  const days = daysBetween(earlierPeriod(stored)!.coaching_start, start)
+  return days > -14 && (days < 14 || (stored.last_auto_renew_at ?? '') >= stored.coaching_start)
+}
+
 /** Returns the form's values if the typed start means this. Taking a renewal back restores all that the user hasn't changed. */
 export function valuesAs(form: ProfileForm, periods: number, own = ownValues(form)): Profile {
   const { stored } = form
   const earlier = periods < stored.periods ? earlierPeriod(stored) : null
   if (!earlier) return withPlannedEnd(stored, { ...own, periods })
   // A start that means this by itself, or that only the user could tell, is a correction of the earlier one.
-  const isOwnStart = [periods, null].includes(likely(stored, own))
+  const meant = likely(stored, own)
+  const isOwnStart = meant === null || (meant === periods && mayCorrectEarlier(stored, own.coaching_start))
   const { coaching_start, plan_type, subscription_price } = earlier
   const restored = {
     periods,
@@ -176,4 +187,11 @@ export function unseenMeaning(form: ProfileForm, shownIn: number | undefined): s
   if (isOther) return `${shownIn < stored.periods ? 'המנוי התחדש' : 'החידוש בוטל'} בינתיים. ${look}`
   if (meaningIn(form).by === null) return 'בחר קודם מה אומר תאריך ההתחלה החדש'
   return shownIn === undefined ? look : null
+}
+
+/** Tells the user if the period can't be saved yet, and returns whether that is so. */
+export function tellUnseenMeaning(form: ProfileForm, shownIn: number | undefined): boolean {
+  const unseen = unseenMeaning(form, shownIn)
+  if (unseen) toast(unseen, 'info', { seconds: 6 })
+  return !!unseen
 }

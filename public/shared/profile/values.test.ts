@@ -181,6 +181,22 @@ test('a typed start near that of the earlier period takes the renewal back, and 
   expect(form.changes()).not.toHaveProperty('periods')
 })
 
+test.each([
+  ['two months too early', -72, undefined, -42],
+  ['near the earlier one', -50, undefined, -50],
+  ['weeks after the earlier one', -27, undefined, -42],
+  ['the same, after a renewal by the night: the earlier start was too early', -27, today, -27],
+])(
+  'a typed start %s takes the renewal back, and the earlier period begins on the right day',
+  (_, typed, last_auto_renew_at, begins) => {
+    const { form } = formFor({ ...renewed, last_auto_renew_at: last_auto_renew_at ?? null })
+    changePeriod(form, { coaching_start: addDays(today, typed) })
+    expect(form.changes()).toMatchObject({ periods: 1, coaching_start: addDays(today, begins) })
+    chooseMeaning(form, 2)
+    expect(form.changes()).toMatchObject({ coaching_start: addDays(today, typed) })
+  },
+)
+
 test('an earlier end turns the automatic renewal off, and the former one turns it on again, also after a save', () => {
   const { card, form } = formFor({ ...renewed, auto_renew: true })
   const left = addDays(today, 5)

@@ -8,7 +8,7 @@ import { storedBefore } from '../../../rows/once.ts'
 import { confirmSaved, scheduled } from '../../../shared/profile/asked-for.ts'
 import { checkedChanges, rowAt } from '../../../shared/profile/check.ts'
 import { repricedMonths } from '../../../shared/profile/paid-months.ts'
-import { ifNotRenewed, unseenMeaning } from '../../../shared/profile/period.ts'
+import { ifNotRenewed, tellUnseenMeaning } from '../../../shared/profile/period.ts'
 import type { Profile } from '../../../shared/profile/values.ts'
 import { changed } from '../../../ui/draw.ts'
 import { toast } from '../../../ui/toast.ts'
@@ -113,11 +113,7 @@ async function saveChange(
   if (isUnanswered(answer)) formOf(card).isUnknown(change)
   if (!isUnanswered(answer)) await loadClients()
   else if (!address) whenOnline(loadClients) // the next press still needs the row under the old address
-  const renewed = !answer.error && !stored && unseenMeaning(formOf(card), row.periods)
-  if (renewed) {
-    toast(renewed, 'info', { seconds: 6 })
-    return false
-  }
+  if (!answer.error && !stored && tellUnseenMeaning(formOf(card), row.periods)) return false
   // Report errors last, or a message from the reloading list would replace them.
   return accepted(answer, address ? 'שגיאה בשינוי מייל' : 'שגיאה בשמירה')
 }
