@@ -3,7 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit-html'
 import { hasPeriod } from '../../../domain/coaching-period.ts'
 import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
-import { keepUnderThumb } from '../../ui/under-thumb.ts'
+import { keepUnderThumb, showOpened } from '../../ui/under-thumb.ts'
 import type { ProfileForm } from './form.ts'
 import { changeEnd, changePeriod, renewFromToday, takeRunning } from './period.ts'
 import { periodOver } from './period-over.ts'
@@ -66,7 +66,12 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       name: 'e-start',
       value: typed.coaching_start,
       error: mistakes.coaching_start,
-      change: (start) => changePeriod(form, { coaching_start: start }),
+      change: (start) => {
+        changePeriod(form, { coaching_start: start })
+        // On a phone, the save bar would cover what that means.
+        if (matchMedia('(max-width: 768px)').matches)
+          void showOpened(() => document.querySelector('.start-meaning'))
+      },
     })}
     ${selectField({
       label: 'סוג מנוי',

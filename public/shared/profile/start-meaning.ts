@@ -33,6 +33,8 @@ export function startMeaning(form: ProfileForm): unknown {
     const sum = owed && more(owed[isRenewal ? 'ended' : 'now']!, owed[periods]!, isRenewal)
     return `${isRenewal ? 'חידוש' : 'תיקון התאריך'}${sum ? ` · ${sum}` : ''}`
   }
+  // Its months to come make up the difference between the renewal's sum and the one beside the save button.
+  const dropped = owed ? Math.round(Math.max(0, owed.now!) - Math.max(0, owed.ended!)) : 0
   return html`
     <div class="start-meaning" @click=${firstClicks}>
       ${choice({
@@ -41,6 +43,11 @@ export function startMeaning(form: ProfileForm): unknown {
         choices: meanings.map((periods) => [periods, words(periods)]),
         choose: (periods) => chooseMeaning(form, periods),
       })}
+      ${
+        typed.periods > stored.periods
+          ? html`<p class="ended quiet">${dropped > 0 ? `${inShekels(dropped)} מהתקופה הנוכחית כבר לא ייגבו` : nothing}</p>`
+          : nothing
+      }
       ${retry ? partFailed(retry, ['הסכומים לגבייה']) : nothing}
     </div>`
 }
