@@ -54,7 +54,7 @@ const OTHERS =
 const IS_NOT = new RegExp(`(?<!\\p{L})(?:${NOT}|${OTHERS}) *$`, 'u')
 /** "the allergy to nuts has passed", "celiac disease: negative", "allergic to fish? No", "my sister is allergic, I'm not" */
 const IS_OVER =
-  /^(?: \S+){0,3} (?:עברה|חלפה|נעלמה)(?!\p{L}| ל)|^.{0,9}(?:נשלל|שלילי)|^[^,]*(?:[:?–—-]|, ?(?:אני|ה[וי]א))\s*(?:לא|אין)\s*(?:,|$)/u
+  /^(?: \S+){0,3} (?:עברה|חלפה|נעלמה)(?!\p{L}| ל)|^.{0,9}(?:נשלל|שלילי)|^ (?:ו?יצאה? )?תקין|^[^,]*(?:[:?–—-]|, ?(?:אני|ה[וי]א))\s*(?:לא|אין)\s*(?:,|$)/u
 /** "no allergies except to nuts" */
 const EXCEPT_TO =
   /^(?: ל?(?:כלום|שום|דבר|אוכל|מזון)){0,2},? (?:(?:חוץ מ|מלבד |למעט |פרט ל|אלא ל)-?ל?|רק ל(?!חם|בנה))/
