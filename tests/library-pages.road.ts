@@ -63,6 +63,13 @@ test('a coach looks up an exercise and returns to the panel, and a visitor has t
   await expect.poll(length).toBeGreaterThan(1)
   await expect(panel.getByRole('heading', { name: '📋 דגשי ביצוע' })).toBeVisible()
   await panel.keyboard.press('Escape')
+
+  await panel.context().setOffline(true)
+  await panel.getByRole('radio', { name: 'רגליים' }).click()
+  await expect(panel.getByText('🏋️').first()).toBeVisible() // in place of pictures that can't load
+  await panel.context().setOffline(false)
+  await expect(panel.getByText('🏋️')).toHaveCount(0)
+
   await panel.getByRole('link', { name: '✕ סגור' }).click()
   await expect(panel).toHaveURL('/coach/')
 

@@ -68,8 +68,12 @@ const filterChoice = (
     choose,
   })
 
-/** Addresses of pictures that failed to load. */
+/** Addresses of pictures that failed to load. They are tried again when the device is back online. */
 const broken = new Set<string>()
+addEventListener('online', () => {
+  broken.clear()
+  changed()
+})
 
 function miss(picture: string): void {
   broken.add(picture)
