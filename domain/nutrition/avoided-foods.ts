@@ -5,7 +5,7 @@
 import { withoutFinalLetters } from '../final-letters.ts'
 import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
 import { areSameWords, spelledWords } from '../training/exercise-spelling.ts'
-import { wordOf } from './avoided-list.ts'
+import { reasonOf, wordOf } from './avoided-list.ts'
 import { isFruit, isVegetable } from './food-category.ts'
 import { foodItself, normalFoodName } from './food-names.ts'
 import type { Foods } from './foods.ts'
@@ -497,7 +497,8 @@ const withParts = (key: string): string[] => [key, ...(GROUPS[key]!.all ?? []).f
 /** Tells whether somebody who avoids the one also avoids the other: "אגוזים" covers "בוטנים" and "שקדים". */
 export function covers(avoided: string, other: string): boolean {
   const [key, part] = [groupOf(wordOf(avoided)), groupOf(wordOf(other))]
-  if (key === 'lactose') return part === key // milk without lactose is still milk
+  // Milk without lactose is still milk, but those who are "sensitive to milk" can drink it.
+  if (key === 'lactose' && !/רגיש|סבילות/.test(reasonOf(other))) return part === key
   if (key && part) return withParts(key).includes(part === 'lactose' ? 'milk' : part)
   return !part && heldIn(wordOf(other), [avoided]) === 'surely'
 }
