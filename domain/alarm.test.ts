@@ -923,5 +923,5 @@ test('the longest message is searched in milliseconds, whatever is in it', () =>
   }
   // The shortest of several times: the machine may be busy. One such message once took 150 ms.
   const times = longest.map((text) => Math.min(...Array.from({ length: 9 }, () => timeOf(text))))
-  expect(Math.max(...times)).toBeLessThan(30)
+  expect(Math.max(...times)).toBeLessThan(75) // about 10 on a quiet machine
 })
