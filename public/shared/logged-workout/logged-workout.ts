@@ -14,7 +14,7 @@ export const loggedWorkout = ({ exercises, notes }: Logged, tools?: unknown): Te
   <div class="stack logged-workout">
     ${readExercises(exercises).map(
       ({ name, sets }) =>
-        html`<h4 dir="auto">${name}</h4><ol>${sets.map((_, index) => setView(sets, index))}</ol>`,
+        html`<h4><bdi>${name}</bdi></h4><ol>${sets.map((_, index) => setView(sets, index))}</ol>`,
     )}
     ${notes || tools ? html`<footer class="row"><p class="lines">${notes}</p>${tools ?? nothing}</footer>` : nothing}
   </div>`

@@ -26,7 +26,7 @@ export function exerciseView(
   const mayRecord = !app.clientData || hasCoach()
   return html`
     <article class="exercise">
-      <header><small class="quiet">תרגיל ${exerciseIndex + 1}</small><h3 dir="auto">${name}</h3></header>
+      <header><small class="quiet">תרגיל ${exerciseIndex + 1}</small><h3><bdi>${name}</bdi></h3></header>
       <div class="tools">
         ${demoButton(exercise)}${swapButton(exercise, exerciseIndex)}${notesButton(exercise)}
         ${mayRecord ? videoButton(exerciseIndex) : nothing}
