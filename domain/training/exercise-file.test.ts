@@ -156,6 +156,8 @@ test.each([
   ['לחיצת כתפיים משקולות', 'Seated Dumbbell Shoulder Press'],
   ['סקוואט חופשי', 'Barbell Back Squat'],
   ['Bench Press', 'Barbell Bench Press'],
+  ['בנץ פרס', 'Barbell Bench Press'],
+  ['הרחקה לצדדים', 'Dumbbell Lateral Raise'],
   ['סקוואט', 'Barbell Back Squat'],
   ['מתח', 'Wide-Grip Pull-Up'],
   ['תאומים', 'Standing Calf Raise'],

@@ -111,6 +111,10 @@ function sameIn(key: string, candidates: Candidates): LibraryExercise | undefine
 
 /** Names that find another exercise here than in the trainees' records, which join some: a video shows only one. */
 export const OTHER_NAMES: Readonly<Record<string, string>> = {
+  'לחיצת חזה בשכיבה עם מוט': 'בנץ פרס',
+  'פרפר חזה במכונה (פק דק)': 'פרפר במכונה',
+  'שכיבות סמיכה רגילות (פוש אפס)': 'פוש אפ, push up, pushup',
+  'הרחקות לצדדים עם משקולות (הרחקת כתפיים)': 'הרחקה לצדדים, הרחקות כתפיים, lateral raise',
   'חתירה בהטיה עם מוט (חתירה במוט)':
     'חתירה במוט, חתירה במוט חופשי, חתירה בהטיה, barbell row, bent over row, bent over barbell row',
   'חתירה עם כבל בישיבה': 'חתירה',
