@@ -497,8 +497,8 @@ const withParts = (key: string): string[] => [key, ...(GROUPS[key]!.all ?? []).f
 /** Tells whether somebody who avoids the one also avoids the other: "אגוזים" covers "בוטנים" and "שקדים". */
 export function covers(avoided: string, other: string): boolean {
   const [key, part] = [groupOf(wordOf(avoided)), groupOf(wordOf(other))]
-  // Milk without lactose is still milk, but those who are "sensitive to milk" can drink it.
-  if (key === 'lactose' && !/רגיש|סבילות/.test(reasonOf(other))) return part === key
+  // Milk without lactose is still milk, but those who are only "sensitive to milk" can drink it.
+  if (key === 'lactose' && !/^(?!.*אלרגי).*(?:רגיש|סבילות)/.test(reasonOf(other))) return part === key
   if (key && part) return withParts(key).includes(part === 'lactose' ? 'milk' : part)
   return !part && heldIn(wordOf(other), [avoided]) === 'surely'
 }

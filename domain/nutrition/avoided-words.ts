@@ -88,7 +88,10 @@ export function harmsIn(request: string, foods: Foods): string[] {
     ...foundIn(ALLERGY).flatMap(({ said, before, after }) => {
       const next = after.split(ALLERGY, 1)[0]!
       const found = isSaidLast(said, next) ? allergensBefore(before, next) : foodsAfter(next, foods)
-      return found.flatMap((food) => entriesOf(`${food} (${reasonIn(said) || 'רגישות'})`))
+      // Milk protein is in milk without lactose, too.
+      const reasonFor = (food: string) =>
+        /חלבו(?:ן|ני) ה?חלב|קזאין/.test(food) ? 'אלרגיה' : reasonIn(said) || 'רגישות'
+      return found.flatMap((food) => entriesOf(`${food} (${reasonFor(food)})`))
     }),
   ]
 }
