@@ -100,7 +100,8 @@ function sameIn(key: string, candidates: Candidates): LibraryExercise | undefine
   const text = main.join(' ')
   const exact = candidates.find((other) => other.key === key)
   if (exact || !text) return exact?.exercise
-  if (!namesExercise(main)) return candidates.find((other) => other.names.includes(text))?.exercise
+  if (!namesExercise(main) && !otherNames().has(text))
+    return candidates.find((other) => other.names.includes(text))?.exercise
   const name = nameKey(otherNames().get(text) ?? libraryName(key))
   const found =
     candidates.find((other) => other.key === name) ??
@@ -122,7 +123,10 @@ export const OTHER_NAMES: Readonly<Record<string, string>> = {
   'לחיצת כתפיים עם משקולות בישיבה': 'לחיצת כתפיים, לחיצת כתפיים עם משקולות',
   "לאנג' לאחור עם משקולות (לאנץ)": 'לאנץ',
   'דדליפט קלאסי': 'דדליפט במוט',
-  'כפיפת מרפקים עם משקולות (יד קדמית)': 'יד קדמית בדאמבלים, dumbbell curl',
+  'כפיפת מרפקים עם משקולות (יד קדמית)': 'יד קדמית עם משקולות, יד קדמית בדאמבלים, dumbbell curl',
+  'פשיטת מרפקים עם חבל בפולי עליון': 'יד אחורית עם חבל',
+  'חתירה עם משקולות יד': 'חתירה עם משקולת',
+  'לחיצת כתפיים במכונה בישיבה': 'כתפיים במכונה',
 }
 
 const otherNames = onFirstUse(
