@@ -162,7 +162,7 @@ function studioSlotCard(one: StudioClass): TemplateResult {
     color,
     note: [
       `👤 ${coachOf(one)}`,
-      isDone ? ' · ✓ הושלם' : nothing,
+      isDone ? ' · ✓\u00a0הושלם' : nothing,
       isNext ? html` · <b class="tone accent next">הבא</b>` : nothing,
     ],
     end: html`
