@@ -156,6 +156,7 @@ test('while the push service is down, a message to all waits, and after two hour
     await panel.getByRole('tab', { name: 'הודעות מתוזמנות' }).click()
     await expect(panel.getByRole('listitem').filter({ hasText: text })).toContainText('ממתין')
     await panel.keyboard.press('Escape')
+    await settled(panel) // closing a dialog goes back in the history, which would cancel the reload
   }
   const waiting = () => sql`select from scheduled_messages`
   await write('הפארק סגור, מתאמנים בחוף')
