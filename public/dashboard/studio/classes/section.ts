@@ -181,7 +181,7 @@ function openClass(today: Today, read: Classes, slot: Slot): TemplateResult {
   return row({
     time: studioTime(slot.slot_start),
     ...nameAndColor(read.types, slot),
-    note: html`${coach(read, slot)} · 👥 <b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${seats}</bdi></b>${waitsInVain ? html`<br><span class="tone warn">חסר אימון פנוי בכרטיסייה</span>` : nothing}`,
+    note: html`${coach(read, slot)} · 👥&nbsp;<b class=${`num tone ${isFull ? 'bad' : 'good'}`}><bdi>${taken}/${seats}</bdi></b>${waitsInVain ? html`<br><span class="tone warn">חסר אימון פנוי בכרטיסייה</span>` : nothing}`,
     end: hasBegun(slot.slot_start) ? html`<small>התחיל/הסתיים</small>` : wayIn(today, read, slot, isFull),
     look: hasBegun(slot.slot_start) ? 'faded' : undefined,
   })
