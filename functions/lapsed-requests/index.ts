@@ -16,16 +16,25 @@ const DAYS = 14
 export default {
   admits: 'scheduler',
   async answer(call) {
-    const { siteUrl } = call.settings
+    const { siteUrl, adminEmail } = call.settings
     const { ymd } = israelToday()
     const asked = await read(
       call.sb
         .from('clients')
-        .select('email,freelancer_status,pending_since,lapse_told')
+        .select('email,coach_email,client_type,coaching_end,freelancer_status,pending_since,lapse_told')
         .in('freelancer_status', ['pending', 'expired'])
         .gte('pending_since', addDays(ymd, -DAYS))
         .order('email'),
     )
+    // Trainees' rows still name coaches who were removed.
+    const named = [...new Set(asked.map(({ coach_email }) => coach_email ?? ''))]
+    const rows = await read(call.sb.from('coaches').select('email').in('email', named))
+    const coaches = new Set([adminEmail, ...rows.map(({ email }) => email)])
+    /** True for somebody who has renewed with their coach since. They needn't ask again, and can't. */
+    const isCoached = ({ coach_email, client_type, coaching_end }: (typeof asked)[number]) =>
+      client_type !== 'freelancer' &&
+      coaches.has(coach_email ?? '') &&
+      (client_type === 'studio' || coaching_end > ymd)
     const html = letter({
       happened: 'ביקשת מסלול עצמאי ב-',
       siteUrl,
@@ -38,7 +47,7 @@ export default {
     const failures: string[] = []
     for (const person of asked) {
       const since = person.pending_since!
-      if (!hasLapsed(person) || person.lapse_told === since) continue
+      if (!hasLapsed(person) || person.lapse_told === since || isCoached(person)) continue
       const mail = async () => {
         const sent = await call.outside.mail({
           to: person.email,

@@ -3,7 +3,7 @@ import { standIns } from '../../backend/outside/stand-ins.ts'
 import { addDays } from '../../domain/calendar.ts'
 import { israelToday } from '../../domain/israel-day.ts'
 import { smallWorld } from '../../tests/database.ts'
-import { owner } from '../../tests/people.ts'
+import { coach, owner } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 
 const db = await smallWorld()
@@ -43,4 +43,20 @@ test('whoever got no answer in time is mailed once for each request, also after 
   ])
   await db.sql`update clients set freelancer_status = 'pending', pending_since = ${daysAgo(7)} where email = 'marked@example.test'`
   expect(await run()).toBe('ok — told 1')
+})
+
+test('only people who may ask again are mailed: not after a renewal with their coach, but if that coach is gone', async () => {
+  const daysAgo = (days: number) => addDays(israelToday().ymd, -days)
+  for (const [name, coach_email, client_type] of [
+    ['renewed', coach, 'coaching'],
+    ['punch-card', coach, 'studio'],
+    ['left-alone', 'removed@example.test', 'coaching'],
+  ]) {
+    const period = { coaching_start: daysAgo(4), coaching_end: daysAgo(client_type === 'studio' ? 4 : -26) }
+    const request = { freelancer_status: 'pending', pending_since: daysAgo(8) }
+    await db.sql`insert into clients ${db.sql({ email: `${name}@example.test`, coach_email, client_type, ...period, ...request })}`
+  }
+  const before = mail.sent.length
+  expect(await run()).toBe('ok — told 1')
+  expect(mail.sent.slice(before).flatMap(({ body }) => body.to)).toEqual(['left-alone@example.test'])
 })
