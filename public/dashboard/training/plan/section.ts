@@ -59,8 +59,10 @@ function exerciseView(exercise: StoredExercise): TemplateResult {
   return html`
     <li class="stack">
       <div class="row">
-        <h4 class="grow">${name} ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
-        <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
+        <div class="grow">
+          <h4>${name} ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
+          <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
+        </div>
         ${watchButton(exercise)}
         ${name ? exerciseNoteButton(name) : nothing}
       </div>
