@@ -60,7 +60,7 @@ function exerciseView(exercise: StoredExercise): TemplateResult {
     <li class="stack">
       <div class="row">
         <div class="grow">
-          <h4>${name} ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
+          <h4><bdi>${name}</bdi> ${linked_next ? html`<span title="סופר-סט עם התרגיל הבא">🔗</span>` : nothing}</h4>
           <bdi class="quiet" dir="auto">${formatSetsDisplay(sets)}</bdi>
         </div>
         ${watchButton(exercise)}
