@@ -157,12 +157,12 @@ language sql stable set search_path = public, pg_temp as $$
 $$;
 
 /* Returns waiting questions with lines in which nobody has looked for cries for help, some at a time. Each line is returned
-   once, together with those that it follows. */
+   once, together with those that it follows. The shortest come first: a flood of long texts must not hold up a cry. */
 create or replace function unsearched_questions() returns table (id bigint, message_text text)
 language sql security definer set search_path = public, pg_temp as $$
   with next as (
     select item.id from autopilot_queue item where processed_at is null and not is_searched
-    order by item.id limit 20 for no key update skip locked
+    order by octet_length(message_text), item.id limit 20 for no key update skip locked
   )
   update autopilot_queue item set is_searched = true from next where item.id = next.id
   returning item.id, item.message_text

@@ -251,6 +251,14 @@ test('a question is searched for cries for help once, and again together with ea
   expect([await unsearched(), await unsearched()]).toEqual([['אני כבר לא רוצה\nלחיות'], []])
 })
 
+test('a short cry for help is searched before the long texts that others sent earlier', async () => {
+  await db.sql`insert into autopilot_queue (coach_email, client_email, message_text, process_after)
+    select ${coach}, ${trainee}, repeat('ארוך ', 3000), now() from generate_series(1, 20)`
+  await write(trainee, 'הצילו')
+  const found = await run('select id::int from unsearched_questions() where message_text = $1', 'הצילו')
+  expect(found).toHaveLength(1)
+})
+
 test('what would make a waiting question too long begins a new one, and a name of 290 letters fits into the ledger', async () => {
   const long = 'א'.repeat(19_995)
   for (const line of [long, 'הצילו!', 'מהר']) await write(trainee, line)
