@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { whoMay } from '../tests/access.ts'
 import { smallWorld } from '../tests/database.ts'
-import { coach, deputy, otherCoach, owner, trainee } from '../tests/people.ts'
+import { coach, deputy, otherCoach, otherTrainee, owner, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
 
@@ -253,7 +253,7 @@ test('a question is searched for cries for help once, and again together with ea
 
 test('a short cry for help is searched before the long texts that others sent earlier', async () => {
   await db.sql`insert into autopilot_queue (coach_email, client_email, message_text, process_after)
-    select ${coach}, ${trainee}, repeat('ארוך ', 3000), now() from generate_series(1, 20)`
+    select ${otherCoach}, ${otherTrainee}, repeat('ארוך ', 3000), now() from generate_series(1, 20)`
   await write(trainee, 'הצילו')
   const found = await run('select id::int from unsearched_questions() where message_text = $1', 'הצילו')
   expect(found).toHaveLength(1)
