@@ -5,7 +5,7 @@
 import { withoutFinalLetters } from '../final-letters.ts'
 import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
 import { areSameWords, spelledWords } from '../training/exercise-spelling.ts'
-import { CELIAC, reasonOf, wordOf } from './avoided-list.ts'
+import { REASONS, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
 import { isFruit, isVegetable } from './food-category.ts'
 import { foodItself, normalFoodName } from './food-names.ts'
 import type { Foods } from './foods.ts'
@@ -498,9 +498,9 @@ const withParts = (key: string): string[] => [key, ...(GROUPS[key]!.all ?? []).f
 export function covers(avoided: string, other: string): boolean {
   const [key, part] = [groupOf(wordOf(avoided)), groupOf(wordOf(other))]
   // Milk without lactose is still milk, but those who are only "sensitive to milk" can drink it.
-  if (key === 'lactose' && !/^(?!.*אלרגי).*(?:רגיש|סבילות)/.test(reasonOf(other))) return part === key
+  if (key === 'lactose' && reasonIn(reasonOf(other)) !== REASONS.sensitivity) return part === key
   // Oats without gluten still harm somebody who is also allergic to oats.
-  if (key === 'gluten' && !reasonOf(other).match(CELIAC)) return part === key
+  if (key === 'gluten' && reasonIn(reasonOf(other)) !== REASONS.celiac) return part === key
   if (key && part) return withParts(key).includes(part === 'lactose' ? 'milk' : part)
   return !part && heldIn(wordOf(other), [avoided]) === 'surely'
 }

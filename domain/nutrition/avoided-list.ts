@@ -9,18 +9,44 @@ const ENTRY = /^(.*\S)\s*\((?!חוץ|מלבד|למעט|פרט)([^()]*)\)$/s
 export const wordOf = (entry: string): string => ENTRY.exec(entry)?.[1] ?? entry
 export const reasonOf = (entry: string): string => ENTRY.exec(entry)?.[2] ?? ''
 
-/** Usual spellings: "צלייאק", "צילאק" and "סליאק", "G-6-PD" and "ג'י 6 פי די" */
-export const CELIAC = '(?:צי?לי*אק|סליאק)'
-export const G6PD = `(?:g[- ]?6[- ]?pd|ג['׳]?י[- ]?(?:6|שש|סיקס)[- ]?פי[- ]?די|פא?ביזם)`
+/** Why a food would harm somebody. */
+interface Reason {
+  /** What an entry says in its brackets. */
+  name: string
+  /** The beginnings of the words that people use for it, as a regular expression. */
+  said: string
+  /** What nobody with this illness eats. */
+  food?: string
+}
 
-/** Not "לא אלרגיה, פשוט לא אוהב". */
-const HARMS = new RegExp(
-  `(?<!(?:לא|ללא|בלי|אין) )(?:אלרגי|אנפילק|רגיש|סבילות|${CELIAC}|${G6PD}|(?<!\\p{L})ב?הי?ריון|רפואי)`,
-  'iu',
-)
+/** "צלייאק", "צילאק" and "סליאק", "G-6-PD" and "ג'י 6 פי די" are usual spellings. */
+export const REASONS = {
+  allergy: { name: 'אלרגיה', said: 'אלרג[ין]|אנפילק|אפי-?פן|epi-?pen' },
+  sensitivity: { name: 'רגישות', said: 'רגיש|(?:(?:אין?(?: ל[יוה])?|חוסר)[- ])?סבילות(?! (?:טובה|גבוהה))' },
+  celiac: { name: 'צליאק', said: 'צי?לי*אק|סליאק', food: 'גלוטן' },
+  g6pd: {
+    name: 'G6PD',
+    said: `g[- ]?6[- ]?pd|ג['׳]?י[- ]?(?:6|שש|סיקס)[- ]?פי[- ]?די|פא?ביזם`,
+    food: 'פול',
+  },
+  pregnancy: { name: 'היריון', said: 'הי?ריון|הרה(?!\\p{L})', food: 'דג נא' },
+  medical: { name: 'מגבלה רפואית', said: 'רפואי' },
+} satisfies Record<string, Reason>
+
+/** "and", "because of the", "in" and others, which Hebrew writes together with the next word. */
+const PREFIX = '(?<!\\p{L})[ובהלמשכ]{0,2}'
+
+const PATTERNS = Object.values<Reason>(REASONS).map((reason) => ({
+  reason,
+  pattern: new RegExp(`(?<!(?:לא|ללא|בלי|אין) )${PREFIX}(?:${reason.said})`, 'iu'),
+}))
+
+/** Returns the reason that a text gives, or undefined. "לא אלרגיה, פשוט לא אוהב" gives none. */
+export const reasonIn = (text: string): Reason | undefined =>
+  PATTERNS.find(({ pattern }) => pattern.test(text))?.reason
 
 /** Whether the food would harm the trainee. The AI's menus never hold such foods. */
-export const isHarmful = (entry: string): boolean => HARMS.test(reasonOf(entry))
+export const isHarmful = (entry: string): boolean => !!reasonIn(reasonOf(entry))
 
 /** Adds entries to a list. An entry with a harmful reason replaces the same word without one. */
 export function allAvoided(known: readonly string[], also: readonly string[]): string[] {

@@ -3,18 +3,8 @@
  * if it forgot an allergy, so the request's own plain words for allergies and illnesses count too, and no others.
  */
 import { AND, covers, EXCEPT, isAllergen, misspeltAllergen, namesFood, usualWords } from './avoided-foods.ts'
-import { allAvoided, CELIAC, G6PD, isHarmful, reasonOf, wordOf } from './avoided-list.ts'
+import { allAvoided, isHarmful, REASONS, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
 import type { Foods } from './foods.ts'
-
-/** What a word for an allergy or illness is stored as. */
-const REASONS: [said: RegExp, reason: string][] = [
-  [/אלרגי/, 'אלרגיה'],
-  [/רגיש|סבילות/, 'רגישות'],
-  [new RegExp(CELIAC), 'צליאק'],
-  [new RegExp(G6PD, 'i'), 'G6PD'],
-  [/הי?ריון|^הרה$/, 'היריון'],
-]
-const reasonIn = (text: string): string => REASONS.find(([said]) => said.test(text))?.[1] ?? ''
 
 /** Returns the entries for what the AI or a person has written: "חלב וביצים (אלרגיה)" are two. */
 function entriesOf(written: string): string[] {
@@ -23,7 +13,7 @@ function entriesOf(written: string): string[] {
     .replace(/^(אלרגי\S*|רגיש\S*)\s*:\s*/, '$1 ל')
     .replace(/(?:\s+[-–—]|:)\s+([^():]+)$/, ' ($1)') // "אגוזים - אלרגיה"
   const word = wordOf(entry)
-  const reason = reasonOf(entry) || reasonIn(word)
+  const reason = reasonOf(entry) || reasonIn(word)?.name
   return usualWords(word).map((usual) => (reason ? `${usual} (${reason})` : usual))
 }
 
@@ -37,11 +27,13 @@ export const typedEntries = (typed: string, reason: string, foods: Foods): strin
     })
 
 /** Nobody dislikes lactose, so whoever "לא סובל לקטוז" is intolerant. "לא סובל דגים" is only about the taste. */
-const ALLERGY =
-  /(?<!\p{L})[והשמלבכ]?(?:אלרגי|רגיש|(?:אין?(?: ל[יוה])?|חוסר)[- ]סבילות|(?:לא|אינ\p{L}{1,2}) סובל(?=\p{L}* ל?(?:לקטוז|גלוטן)))\p{L}*/gu
+const ALLERGY = new RegExp(
+  `(?<!\\p{L})[והשמלבכ]?(?:${REASONS.allergy.said}|${REASONS.sensitivity.said}|(?:לא|אינ\\p{L}{1,2}) סובל(?=\\p{L}* ל?(?:לקטוז|גלוטן)))\\p{L}*`,
+  'giu',
+)
 /** These imply what isn't eaten. "Pregnant" is also "in week 20 of a pregnancy". */
 const ILLNESS = new RegExp(
-  `(?<!\\p{L})[והשבלמ]{0,2}(?:${CELIAC}\\p{L}*|${G6PD}|(?<=ב|(?:חודש|שבוע) \\S+ ל)הי?ריון|(?<=(?:אי?שה|היא|אני) )הרה)(?!\\p{L})`,
+  `(?<!\\p{L})[והשבלמ]{0,2}(?:(?:${REASONS.celiac.said})\\p{L}*|${REASONS.g6pd.said}|(?<=ב|(?:חודש|שבוע) \\S+ ל)הי?ריון|(?<=(?:אי?שה|היא|אני) )הרה)(?!\\p{L})`,
   'giu',
 )
 
@@ -84,13 +76,16 @@ export function harmsIn(request: string, foods: Foods): string[] {
       }),
     )
   return [
-    ...foundIn(ILLNESS).flatMap(({ said }) => entriesOf(reasonIn(said))),
+    ...foundIn(ILLNESS).flatMap(({ said }) => {
+      const { food, name } = reasonIn(said)!
+      return `${food} (${name})`
+    }),
     ...foundIn(ALLERGY).flatMap(({ said, before, after }) => {
       const next = after.split(ALLERGY, 1)[0]!
       const found = isSaidLast(said, next) ? allergensBefore(before, next) : foodsAfter(next, foods)
       // Milk protein is in milk without lactose, too.
       const reasonFor = (food: string) =>
-        /חלבו(?:ן|ני) ה?חלב|קזאין/.test(food) ? 'אלרגיה' : reasonIn(said) || 'רגישות'
+        /חלבו(?:ן|ני) ה?חלב|קזאין/.test(food) ? 'אלרגיה' : (reasonIn(said) ?? REASONS.sensitivity).name
       return found.flatMap((food) => entriesOf(`${food} (${reasonFor(food)})`))
     }),
   ]
