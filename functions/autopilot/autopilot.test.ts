@@ -1,8 +1,8 @@
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { standIns } from '../../backend/outside/stand-ins.ts'
 import { israelToday } from '../../domain/israel-day.ts'
 import { smallWorld } from '../../tests/database.ts'
-import { coach, deputy, otherCoach, trainee } from '../../tests/people.ts'
+import { coach, deputy, otherCoach, owner, trainee } from '../../tests/people.ts'
 import { testServer } from '../../tests/server.ts'
 import { readAnswer } from './answer.ts'
 import { conversationOf } from './conversation.ts'
@@ -165,20 +165,54 @@ test('a long cry for help full of emoji, from somebody with a name of 290 letter
   expect(await replies()).toEqual([urgentToCoach])
 })
 
-test('hundreds of the longest messages hold up nobody else', async () => {
-  const long = 'אכלתי אורז עם עוף '.repeat(1111)
-  await db.sql`insert into autopilot_queue (coach_email, client_email, message_text, process_after)
-    select ${coach}, n || '@example.test', ${long}, now() + interval '1 hour' from generate_series(1, 300) n`
+/** Adds questions of people who aren't trainees any more. */
+const addQuestions = (count: number, text: string, due: string) =>
+  db.sql`insert into autopilot_queue (coach_email, client_email, message_text, process_after)
+    select ${coach}, n || '@example.test', ${text}, now() + ${due}::interval from generate_series(1, ${count}::int) n`
+const some = (rows: () => PromiseLike<{ length: number }>) =>
+  vi.waitUntil(async () => (await rows()).length, { timeout: 9000 })
+
+test('hundreds of the longest messages hold up nobody else, and no cry for help', async () => {
+  await db.sql`truncate coach_notifications`
+  await addQuestions(300, 'אכלתי אורז עם עוף '.repeat(1111), '1 hour')
+  await write('אני רוצה למות')
   let longest = 0
   let last = performance.now()
   const timer = setInterval(() => {
     longest = Math.max(longest, performance.now() - last)
     last = performance.now()
   }, 1)
-  await run()
+  const running = run()
+  await some(() => db.sql`select from coach_notifications`)
+  expect(await db.sql`select from autopilot_queue where not is_searched`).not.toHaveLength(0)
+  await running
   clearInterval(timer)
   expect(longest).toBeLessThan(500) // searched in one go, they took 20 seconds
   expect(await db.sql`select from autopilot_queue where not is_searched`).toHaveLength(0)
+})
+
+test('a cry for help rings while others are answered, also if an answer to the same trainee has just failed', async () => {
+  await db.sql`truncate coach_notifications`
+  await write('מה לאכול?')
+  await twoMinutesPass()
+  await addQuestions(30, 'תודה', '0')
+  ai.next({ status: 529, body: {} })
+  const running = run()
+  await some(() => db.sql`select from autopilot_queue where failing_since is not null and not processing`)
+  await write('אני רוצה למות')
+  await some(() => db.sql`select from coach_notifications`)
+  expect(await db.sql`select from autopilot_queue where processed_at is null`).not.toHaveLength(0)
+  await running
+  expect(await bell()).toEqual([['urgent_question', 'אני רוצה למות']])
+})
+
+test('a cry for help that can’t be claimed at once is claimed by the same run', async () => {
+  await write('אני רוצה למות')
+  await db.sql`alter function claim_replies rename to out_of_reach`
+  const running = run()
+  await some(() => db.sql`select from autopilot_queue where is_searched`)
+  await db.sql`alter function out_of_reach rename to claim_replies`
+  expect(await running).toBe('200 ok — processed 1')
 })
 
 test('an AI answer is urgent if it is broken, claims that the coach knows, or sends the trainee for help', () => {
@@ -284,6 +318,24 @@ test('a cry for help rings after the coach has stopped the replies or lost the t
     expect([text, await rung()]).toEqual([text, [[coach, kind]]])
   }
   expect([await replies(), ai.sent]).toEqual([[], []])
+})
+
+test('a removed trainee’s question is closed. The AI still looks for a cry for help in it, which the platform’s owner hears of', async () => {
+  const gone = 'gone@example.test'
+  for (const [mark, told] of [
+    ['[להעביר]', []],
+    ['[דחוף]', [{ coach_email: owner, client_name: 'gone' }]],
+  ] as const) {
+    await db.sql`truncate coach_notifications, autopilot_queue`
+    await db.sql`insert into clients ${db.sql({ email: gone, coach_email: coach, coaching_start: '2026-01-01', coaching_end: '2099-01-01' })}`
+    await write('לא קיבלתי קבלה על התשלום', { client_email: gone, sender_email: gone })
+    await db.sql`delete from clients where email = ${gone}`
+    await twoMinutesPass()
+    ai.next({ body: { content: [{ type: 'text', text: mark }], usage: {} } })
+    await run()
+    expect(await db.sql`select from autopilot_queue where processed_at is null`).toHaveLength(0)
+    expect(await db.sql`select coach_email, client_name from coach_notifications`).toEqual(told)
+  }
 })
 
 test('self-serve trainees have no coach: their questions go to the platform’s owner, and the AI knows it', async () => {

@@ -35,16 +35,19 @@ const FOODS = 12
 /** Nobody eats that many foods in a day. More rows would fill the server's memory. */
 const MOST_EATEN = 200
 
-export const readTrainee = (sb: Client, email: string) =>
-  read(
+/** Returns only the address of somebody who was removed: their question may still hide a cry for help. */
+export async function readTrainee(sb: Client, email: string) {
+  const row = await read(
     sb
       .from('clients')
       .select(
         'email,name,gender,goal,client_type,agreed_at,age,height,current_weight,injuries,target_calories,target_protein,target_carbs,target_fat',
       )
       .eq('email', email)
-      .one(),
+      .maybeOne(),
   )
+  return row ?? ({ email } as NonNullable<typeof row>)
+}
 
 /** `readLibrary` reads the exercises once for all answers of one run. */
 export async function requestFor(

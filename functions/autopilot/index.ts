@@ -41,25 +41,41 @@ const TOKEN_MARKUP = 115
 const LONGEST_PART = 200
 /** In ms. One by one, hundreds of questions leave the server and the database free for everybody else's requests. */
 const GAP = 100
+/** How long a run searches for cries for help, in ms. The next one begins after a minute, so no two search at once. */
+const SEARCH_TIME = 50_000
+/** How long it searches before it answers what is due, in ms. */
+const PORTION_TIME = 1000
 /** How long the AI may take to judge a question that must ring soon in any case, in ms. */
 const SOON = 30_000
 
 export default {
   admits: 'scheduler',
   async answer(call) {
-    const dangerous = await findDanger(call)
+    const end = performance.now() + SEARCH_TIME
     const readLibrary = onFirstUse(() => readExercises(call.sb))
-    const known: number[] = []
+    const known = new Set<number>()
+    /** Cries for help that aren't claimed yet. */
+    const cries = new Set<number>()
     const work: Promise<void>[] = []
     for (;;) {
-      const { data, error } = await call.sb.rpc('claim_replies', { p_dangerous: dangerous, p_known: known })
+      const maySearch = performance.now() < end
+      const isSearched = !maySearch || (await findDanger(call, cries))
+      const { data, error } = await call.sb.rpc('claim_replies', {
+        p_dangerous: [...cries],
+        p_known: [...known].filter((id) => !cries.has(id)), // they may have cried for help since
+      })
       if (error) {
         console.error('[autopilot] claim:', error.message)
-        if (!known.length) return new Response('error', { status: 500 })
+        if (maySearch && cries.size) {
+          await pause(PORTION_TIME)
+          continue
+        }
+        if (!known.size) return new Response('error', { status: 500 })
       }
-      if (!data?.length) break
-      for (const item of data as Item[]) {
-        known.push(item.id)
+      if (!data?.length && isSearched) break
+      for (const item of (data ?? []) as Item[]) {
+        known.add(item.id)
+        cries.delete(item.id)
         if (item.state === 'answered') continue // by the coach: it comes back already done
         const { alarm, part } = searchForAlarm(item.message_text)
         work.push(processItem(call, { ...item, alarm, part: startOf(part, LONGEST_PART) }, readLibrary))
@@ -67,25 +83,28 @@ export default {
       }
     }
     await Promise.all(work)
-    return known.length ? `ok — processed ${known.length}` : 'ok — nothing to process'
+    return known.size ? `ok — processed ${known.size}` : 'ok — nothing to process'
   },
 } satisfies ServerFunction
 
 /**
- * Returns the waiting questions that are cries for help. They are answered at once, even while the trainee goes on writing. Only
- * those with new lines are searched.
+ * Searches waiting questions with new lines for cries for help, which are answered at once, even while the trainee goes on
+ * writing. Stops when it has found some, or after a while, so that they needn't wait for the rest. Returns whether nothing is
+ * left to search.
  */
-async function findDanger({ sb }: Call): Promise<number[]> {
-  const found: number[] = []
-  for (;;) {
+async function findDanger({ sb }: Call, cries: Set<number>): Promise<boolean> {
+  const end = performance.now() + PORTION_TIME
+  do {
     const { data } = await sb.rpc('unsearched_questions')
-    if (!data?.length) return found
+    if (!data?.length) return true
+    // All of them count as searched from now on, so none may be left out.
     for (const { id, message_text } of data as Item[]) {
       const began = performance.now()
-      if (alarmIn(message_text) === 'danger') found.push(id)
+      if (alarmIn(message_text) === 'danger') cries.add(id)
       await pause(2 * (performance.now() - began)) // leaves most of the time for everybody else's requests
     }
-  }
+  } while (!cries.size && performance.now() < end)
+  return false
 }
 
 /** Never throws, so that one failed answer doesn't hold up the others. */
