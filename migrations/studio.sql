@@ -52,7 +52,7 @@ create table if not exists studio_slots (
   title         text,
   status        text not null default 'scheduled',   -- scheduled, done, cancelled
   visible       boolean not null default true,       -- false: hidden from trainees
-  booked_count  int not null default 0,              -- updated by trg_studio_recount
+  booked_count  int not null default 0,              -- updated by private.fn_studio_recount
   created_at    timestamptz not null default now(),
   updated_at    timestamptz not null default now()
 );
