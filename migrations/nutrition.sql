@@ -171,16 +171,13 @@ call private.people_write('nutrition_plans');
 create or replace trigger trg_nutrition_plans_written before update of plan, archive, avoid on nutrition_plans
   for each row execute function private.written_now();
 
--- Version 1.0.0 stored no reasons. Allergens get one, because the AI's menus leave out only what harms the trainee. Menus
--- keep their `updated_at`: proposals and unsaved drafts compare it.
+-- Version 1.0.0 stored no reasons, and kept all these foods out of the AI's menus. Today these leave out only what may harm the
+-- trainee. Menus keep their `updated_at`: proposals and unsaved drafts compare it.
 do $$ begin
   if private.first_time('avoided foods have their reasons') then
     create function pg_temp.with_reasons(avoid text[]) returns text[] language sql as $sql$
-      select array_agg(word || case
-        when word ~ '^(אגוז|בוטנ|שקד|קשיו|פיסטוק|פקאן|שומשום|חלב($| )|לקטוז|ביצים|דגים|פירות ים|סויה|גלוטן)' then ' (אלרגיה)'
-        when word in ('דג נא', 'פול') then ' (מגבלה רפואית)' -- pregnancy, G6PD deficiency
-        else '' end order by index)
-      from unnest(avoid) with ordinality as words (word, index)
+      select array_agg(entry || case when entry ~ '\((?!חוץ|מלבד|למעט|פרט)[^()]*\)$' then '' else ' (אולי אלרגיה)' end order by index)
+      from unnest(avoid) with ordinality as entries (entry, index)
     $sql$;
     alter table nutrition_plans disable trigger trg_nutrition_plans_written;
     update nutrition_plans set avoid = pg_temp.with_reasons(avoid) where avoid <> '{}';

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { migrate } from '../backend/database/migrate.ts'
+import { isHarmful } from '../domain/nutrition/avoided-list.ts'
 import { whoMay } from '../tests/access.ts'
 import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, trainee } from '../tests/people.ts'
@@ -83,18 +84,19 @@ test('a new menu and its targets are stored together, or neither of them', async
   await db.sql`delete from nutrition_plans`
 })
 
-test('avoided foods of version 1.0.0 get the reason that keeps them out of menus, if they may be an allergy', async () => {
+test('avoided foods of version 1.0.0 stay out of AI menus', async () => {
   const { sql, close } = await databaseOf100()
-  const before = ['אגוזים חוץ משקדים', 'חלב', 'ביצים', 'דג נא', 'קוטג׳', 'מוצרים מן החי', 'חלבה']
-  const after = ['אגוזים חוץ משקדים (אלרגיה)', 'חלב (אלרגיה)', 'ביצים (אלרגיה)', 'דג נא (מגבלה רפואית)']
+  const before = ['אגוזים חוץ משקדים', 'חלב', 'קוטג׳', 'דגים (חוץ מטונה)', 'ביצים (רגישות)']
+  const after = before.map((entry) => (entry.endsWith('(רגישות)') ? entry : `${entry} (אולי אלרגיה)`))
+  expect(after.every(isHarmful)).toBe(true)
   await sql`update nutrition_plans set avoid = ${before}`
   await sql`update pending_changes set avoid = ${before} where kind = 'nutrition_plan'`
   const stored = () => sql`
     select avoid from nutrition_plans union select avoid from pending_changes where kind = 'nutrition_plan'`
   await migrate(sql, { forward: true })
-  expect([...(await stored())]).toEqual([{ avoid: [...after, ...before.slice(4)] }])
+  expect([...(await stored())]).toEqual([{ avoid: after }])
   await migrate(sql, { forward: true })
-  expect([...(await stored())]).toEqual([{ avoid: [...after, ...before.slice(4)] }])
+  expect([...(await stored())]).toEqual([{ avoid: after }])
   await close()
 })
 
