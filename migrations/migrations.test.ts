@@ -129,6 +129,7 @@ test('people can’t call jobs and removals, and the server can call only what i
     'is_admin',
     'is_known_address',
     'is_member',
+    'lapsed_requests',
     'league_sums',
     'leave_reply',
     'manages_accounts',

@@ -199,6 +199,19 @@ begin
   return expired;
 end $$;
 
+/* Returns the people to mail that nobody answered their request in time, and since when it waited. Leaves out those who
+   were told of it, who can't ask again, for example because they renewed with their coach, and requests of more than two weeks
+   ago, which are no news. Anybody can ask with a stranger's address, so people who have trained here come first. */
+create or replace function lapsed_requests() returns table (email text, pending_since date)
+language sql stable security definer set search_path = public, pg_temp set timezone = 'Asia/Jerusalem' as $$
+  select email, pending_since from clients c
+  where pending_since >= current_date - 14
+    and (freelancer_status = 'expired' or freelancer_status = 'pending' and add_business_days(pending_since, 3) < current_date)
+    and lapse_told is distinct from pending_since and private.may_ask_for_track(c)
+  order by last_seen is null, pending_since, email
+$$;
+grant execute on function lapsed_requests() to server;
+
 /* Records that the caller signed this version of the terms. */
 create or replace function sign_waiver(p_version text) returns timestamptz
 language plpgsql security definer set search_path = public, pg_temp as $$

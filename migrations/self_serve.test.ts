@@ -196,6 +196,43 @@ test.each([
   expect(await ask(coach, 'add_business_days($1, $2)::text', from, days)).toBe(to)
 })
 
+test('people whose request lapsed are told, if they may ask again: first those who have trained here', async () => {
+  const past = { coaching_end: day(-30), plan_type: 'ליווי חודשי' }
+  const requests = {
+    oldest: { pending_since: day(-14) },
+    marked: { freelancer_status: 'expired', pending_since: day(-13) },
+    seen: { last_seen: new Date() },
+    track: { client_type: 'freelancer', last_seen: new Date(), lapse_told: day(-60), pending_since: day(-9) },
+    left: { ...past, coach_email: coach, pending_since: day(-12) },
+    'coach-gone': { coach_email: 'removed@example.test', coaching_end: day(30), pending_since: day(-11) },
+    // not told
+    older: { pending_since: day(-15) },
+    waits: { pending_since: day(-3) },
+    approved: { freelancer_status: 'active' },
+    told: { lapse_told: day(-8) },
+    coached: { ...past, coach_email: coach, coaching_end: day(30) },
+    renews: { ...past, coach_email: coach, auto_renew: true },
+    'punch-card': { ...past, coach_email: coach, client_type: 'studio' },
+  }
+  for (const [name, more] of Object.entries(requests)) {
+    const asked = {
+      coach_email: owner,
+      freelancer_status: 'pending',
+      pending_since: day(-8),
+      coaching_start: day(-40),
+      coaching_end: day(-9),
+    }
+    await db.sql`insert into clients ${db.sql({ email: `${name}@lapsed.test`, ...asked, ...more })}`
+  }
+  const lapsed = await db.as(
+    'server',
+    (sql) =>
+      sql`select split_part(email, '@', 1) as name from lapsed_requests() where email like '%@lapsed.test'`,
+  )
+  expect(lapsed.map(({ name }) => name)).toEqual(['track', 'seen', 'oldest', 'marked', 'left', 'coach-gone'])
+  await db.sql`delete from clients where email like '%@lapsed.test'`
+})
+
 test('requests that nobody answered for three working days expire', async () => {
   await request({ email: 'late@example.test' })
   await db.sql`update clients set pending_since = ${day(-8)} where email = 'late@example.test'`

@@ -1784,6 +1784,10 @@ export interface Procedures {
     }
     result: Tables['receipts']['row'] | null
   }
+  lapsed_requests: {
+    args: object
+    result: { email: string | null; pending_since: string | null }[]
+  }
   latest_activity: {
     args: { p_since: string | null; p_severity: string | null; p_most: number | null }
     result: Tables['coach_activity']['row'][]
