@@ -60,3 +60,15 @@ test('only people who may ask again are mailed: not after a renewal with their c
   expect(await run()).toBe('ok — told 1')
   expect(mail.sent.slice(before).flatMap(({ body }) => body.to)).toEqual(['left-alone@example.test'])
 })
+
+test('a flood of requests with strangers’ addresses is mailed in small parts, and broken addresses hold up nobody', async () => {
+  const since = addDays(israelToday().ymd, -8)
+  await db.sql`insert into clients (email, coach_email, freelancer_status, pending_since, coaching_start, coaching_end)
+    select n || '@stranger.test', ${owner}, 'pending', ${since}, ${since}, ${since}::date - 1 from generate_series(1, 41) n`
+  mail.next({ status: 500 })
+  mail.next({ status: 500 })
+  expect([await run(), await run()]).toEqual(['ok — told 20', 'ok — told 20'])
+  mail.next({ status: 500 })
+  expect(await run()).toContain('told 0; not told: ') // everybody was tried, so it may run again
+  expect(await run()).toBe('ok — told 1')
+})
