@@ -386,7 +386,7 @@ export const cables =
         to: s > 0 ? 'right hand' : 'left hand',
         handle: 'grip',
         aside: 0,
-      })(body).map((shape) => shape),
+      })(body),
     )
 
 /** An elastic band, or any line, through two or more points. It is thinner where it is stretched. */
@@ -478,7 +478,7 @@ export const bench =
     const way: Vec = [-Math.cos(angle), Math.sin(angle), 0]
     const off = (d: Vec, front: number): Vec => [d[1] * front, -d[0] * front, 0]
     const backMiddle = add([at, high, 0], add(times(way, long / 2 + 0.015), off(way, -pad / 2)))
-    const seatWay: Vec = [Math.cos(lean), Math.sin(lean) * (back < 0 ? 1 : 1), 0]
+    const seatWay: Vec = [Math.cos(lean), Math.sin(lean), 0]
     const seatMiddle = add(
       [at, high, 0],
       add(times(seatWay, seat / 2), [Math.sin(lean) * (pad / 2), -Math.cos(lean) * (pad / 2), 0]),
@@ -718,9 +718,3 @@ export const weightBelt =
       ...[-0.028, 0.028].map((x) => disc(add(weight, [x, 0, 0]), [1, 0, 0], radius, 0.045)),
     ]
   }
-
-/** A cuff, weight or other ring around the ankles. */
-export const ankleCuffs =
-  ({ feet = 'both' }: { feet?: Which } = {}): Equipment =>
-  (body) =>
-    legsOf(body, feet).map((leg) => cuff(body, leg.side > 0 ? 'right ankle' : 'left ankle'))

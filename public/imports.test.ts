@@ -8,7 +8,7 @@ import { expect, test } from 'vitest'
 
 const root = join(import.meta.dirname, '..')
 
-const modules = ['public', 'domain', 'backend', 'functions', 'example', 'commands', 'tests']
+const modules = ['public', 'domain', 'backend', 'functions', 'example', 'exercise-clips', 'commands', 'tests']
   .flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((path) => join(folder, path)),
   )

@@ -12,7 +12,6 @@ import {
   type Frame,
   frameAlong,
   length,
-  middle,
   mix,
   pointIn,
   room,
@@ -399,5 +398,3 @@ function leg(now: SideNow, side: Side, parts: Trunk, heading: Frame): Leg {
     miss: distance(ankle, target),
   }
 }
-
-export const betweenHands = (body: Body): Vec => middle(body.arms[0].grip, body.arms[1].grip)
