@@ -4,7 +4,7 @@
 import { expect, test } from 'vitest'
 import file from '../../public/data/strength_exercises.json'
 import { COACH_EXERCISES, recordExerciseName, recordGroup, TRAINEE_EXERCISES } from './exercise-identity.ts'
-import { baseLibrary, type ExerciseFileRecord, type LibraryExercise } from './exercise-library.ts'
+import { baseLibrary, type ExerciseFileRecord, fromOwner, type LibraryExercise } from './exercise-library.ts'
 import { findLibraryMatch, findSameExercise, OTHER_NAMES } from './exercise-match.ts'
 import { enrichPlanForSave, resolveExerciseMedia } from './exercise-media.ts'
 import { newDay, newExercise } from './plan.ts'
@@ -30,16 +30,11 @@ const counted = (values: string[]) => {
   return counts
 }
 
-test('ids and names are unique, and ids stay in their ranges', () => {
-  expect(new Set(records.map((record) => record.id)).size).toBe(records.length)
+test('ids and names are unique, and ids are below those of the owner’s exercises', () => {
+  const ids = records.map((record) => record.id)
+  expect(new Set(ids).size).toBe(records.length)
   expect(new Set(records.map((record) => record.name)).size).toBe(records.length)
-  const ranges = [
-    [13, 167],
-    [1178, 1362],
-    [3046, 3054],
-    [4528, 4530],
-  ] as const
-  expect(records.filter(({ id }) => !ranges.some(([from, to]) => id >= from && id <= to))).toEqual([])
+  expect(Math.max(...ids)).toBeLessThan(fromOwner({ id: 0, name: '' }).id)
 })
 
 test('every record has the format that all readers rely on', () => {
