@@ -23,7 +23,8 @@ create table if not exists private.logged_exercises (
 );
 create index if not exists idx_logged_by_several on private.logged_exercises (name) where coach_email is null;
 
-/* Notes the exercises of these trainees. */
+/* Notes the exercises of these trainees. Locks those that are noted already, so that private.clear_old doesn't delete them
+   before their best sets are committed. */
 create or replace function private.note_exercises(p_trainees text[]) returns void
 language sql as $$
   insert into private.logged_exercises as known (name, coach_email)
@@ -31,7 +32,8 @@ language sql as $$
   from best_sets
   join (select email, coalesce(coach_email, '') as coach from clients) trainee on email = client_email
   where client_email = any (p_trainees) and not exists (
-    select from private.logged_exercises k where k.name = exercise_name and (k.coach_email is null or k.coach_email = coach))
+    select from private.logged_exercises k where k.name = exercise_name and (k.coach_email is null or k.coach_email = coach)
+    for key share)
   group by exercise_name order by exercise_name        -- the same order for all, or two at once could deadlock
   on conflict (name) do update set coach_email = null where known.coach_email is distinct from excluded.coach_email
 $$;

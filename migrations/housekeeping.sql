@@ -7,6 +7,7 @@ create or replace function private.clear_old(out failed text[])
 language plpgsql as $$
 declare
   trainee text;
+  unused  text[];
 begin
   -- The owner's screen shows one week. Entries with a warning or an alert are kept.
   delete from coach_activity where created_at < now() - interval '30 days' and severity = 'info';
@@ -27,4 +28,12 @@ begin
       failed := failed || format('%s: %s', trainee, sqlerrm);
     end;
   end loop;
+
+  -- Exercises without a best set. Invented names would fill the records boards' list, which the board `all` reads whole. A
+  -- workout that is being saved locks its exercises, so the lock comes first, and then a second look.
+  unused := array(
+    select name from private.logged_exercises where not exists (select from best_sets where exercise_name = name)
+    limit 50000 for update skip locked);
+  delete from private.logged_exercises
+  where name = any (unused) and not exists (select from best_sets where exercise_name = name);
 end $$;
