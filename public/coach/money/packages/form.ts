@@ -33,11 +33,16 @@ const fieldsOf = (bought: Package | null): Fields => ({
   notes: bought?.notes ?? '',
 })
 
-/** Fills in dates that nobody has chosen. They aren't in the draft, so a form that stays open overnight shows the new day. */
+const endOf = ({ start_date, plan_months }: Fields) => addMonths(start_date || currentDay(), plan_months ?? 1)
+
+/**
+ * Fills in dates that nobody has typed. They aren't in the draft, so a form that stays open overnight shows the new day, and the end
+ * of a new package follows its start and its length.
+ */
 const withDates = (typed: Fields, stored: Package | null): Fields => ({
   ...typed,
   start_date: typed.start_date ?? currentDay(),
-  end_date: typed.end_date ?? addMonths(currentDay(), stored?.plan_months ?? 1),
+  end_date: typed.end_date ?? (stored ? addMonths(currentDay(), stored.plan_months ?? 1) : endOf(typed)),
 })
 
 /** Drops the decimals of all numbers. */
@@ -59,9 +64,9 @@ const form = editing(bought, fieldsOf, { asStored, merge: followPackage })
 
 /** An end that the form calculated from a new start is calculated again: another device may have changed the plan. */
 function followPackage(draft: Draft<Fields>, stored: Fields): void {
-  const endOf = ({ start_date, plan_months }: Fields) => start_date && addMonths(start_date, plan_months ?? 1)
   const { opened, typed } = draft
-  const isCalculated = typed.start_date !== opened.start_date && typed.end_date === endOf(typed)
+  const isCalculated =
+    typed.start_date !== opened.start_date && (typed.end_date ?? endOf(typed)) === endOf(typed)
   follow(draft, stored)
   if (isCalculated) draft.typed.end_date = endOf(draft.typed)
 }
@@ -103,7 +108,9 @@ export function packageForm(card: Card): TemplateResult {
           change: (start) =>
             type({
               start_date: start,
-              ...(start ? { end_date: addMonths(start, form.draft(card)!.typed.plan_months ?? 1) } : {}),
+              ...(start && {
+                end_date: stored ? endOf({ ...form.draft(card)!.typed, start_date: start }) : null,
+              }),
             }),
         })}
         ${dateField({
@@ -120,12 +127,13 @@ export function packageForm(card: Card): TemplateResult {
     </form>`
 }
 
-/** Says how many days the dates cover, because changing the plan's length doesn't change the end date. */
-function lastsFor({ plan_months, start_date, end_date }: Fields): unknown {
+/** Says how many days the dates cover, because changing a stored package's length doesn't change its end date. */
+function lastsFor(typed: Fields): unknown {
+  const { start_date, end_date } = typed
   if (!start_date || !end_date) return undefined
   if (end_date < start_date) return html`<span class="tone warn">הסיום לפני ההתחלה</span>`
   const days = counted(daysBetween(start_date, end_date), 'יום אחד', 'ימים')
-  const end = addMonths(start_date, plan_months ?? 1)
+  const end = endOf(typed)
   return end === end_date
     ? `המתאמן יקבל ${days}`
     : html`<span class="tone warn">המתאמן יקבל ${days}. לפי המסלול הסיום ב-${date(end)}</span>`
@@ -148,7 +156,7 @@ async function saveClientPackage(card: Card): Promise<void> {
   const row = asStored(withDates(form.draft(card)!.typed, stored))
   if (!row.start_date || !row.end_date) return toast('חסרים תאריכים', 'err')
   if (stored && !form.isTyped(card)) return toast('✓ חבילה נשמרה!')
-  if (!stored) form.type(card, row) // a retry after midnight saves the same day
+  if (!stored) form.type(card, { start_date: row.start_date }) // a retry after midnight saves the same day
   const answer = await form.save(card, (changes) =>
     stored ? storeRow('client_packages', { id: stored.id }, changes, { follows: stored }) : create(card, row),
   )
