@@ -87,11 +87,13 @@ async function paidNow(
   ])
 }
 
-/** Drops open months of earlier periods. */
+/** Drops open months, after a question that names them. */
 export async function dropMonths(card: Card, months: readonly Payment[]): Promise<void> {
   if (!requireEdit()) return
   const { total } = scheduleSums(months)
-  const question = `למחוק ${counted(months.length, 'חודש אחד', 'חודשים')} שלא סומנו?\n\n${inShekels(total)} יירדו מלוח התשלומים. התשלומים והחובות שכבר רשומים לא ישתנו.`
+  const count = counted(months.length, 'חודש אחד שלא סומן', 'חודשים שלא סומנו')
+  const names = months.map(({ period_start }) => monthYear(period_start)).join(', ')
+  const question = `למחוק ${count}?\n${names}\n\n${inShekels(total)} יירדו מלוח התשלומים. התשלומים והחובות שכבר רשומים לא ישתנו.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const dropped = await sb.rpc('drop_months', { p_months: months.map(({ id }) => id) })
   if (succeeded(dropped)) await money.load(card)

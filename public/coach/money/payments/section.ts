@@ -1,7 +1,7 @@
 /** A trainee's payment schedule by month. Marking a month as paid issues its receipt. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { currentDay } from '../../../../domain/calendar.ts'
-import { presentPeriod } from '../../../../domain/coaching-period.ts'
+import { daysToEnd, presentPeriod, willRenew } from '../../../../domain/coaching-period.ts'
 import { number } from '../../../../domain/numbers.ts'
 import { planMonths } from '../../../../domain/prices.ts'
 import { scheduleSums, splitMonths } from '../../../../domain/schedule.ts'
@@ -77,7 +77,21 @@ function schedule(card: Card, read: Money): TemplateResult {
         line(card, read, month, month === next),
       )}
     </ul>
+    ${hasLeft(card) ? dropButton(card, months, 'מחק מהלוח את מה שלא חויב') : nothing}
     <small class="quiet">סימון "שולם" מנפיק קבלה אוטומטית עם תיאור החודש ומספר התשלום, מקזז מהחוב, ומחלק לסגן אם הוגדרה חלוקה.</small>`
+}
+
+/** Whether the coaching ends today or has ended, and no night renews it: some of its months may have been without coaching. */
+const hasLeft = ({ trainee }: Card): boolean => (daysToEnd(trainee) ?? 1) <= 0 && !willRenew(trainee)
+
+/** Drops the open months that nobody has charged. */
+function dropButton(card: Card, months: readonly Payment[], text: string): unknown {
+  const uncharged = months.filter(
+    ({ paid, is_dropped, charge_id }) => !paid && !is_dropped && charge_id === null,
+  )
+  return mayEdit() && !card.isDeputy && uncharged.length
+    ? html`<button class="button bare" @click=${press(() => dropMonths(card, uncharged))}>${text}</button>`
+    : nothing
 }
 
 /** The open months of earlier periods, in a line of their own. Some coaches never use the schedule, so they can drop them all. */
@@ -85,16 +99,12 @@ function earlierLine(card: Card, read: Money): unknown {
   const months = monthsOf(card, read).earlier
   if (!months.length) return nothing
   const { count, total } = scheduleSums(months)
-  const uncharged = months.filter(({ charge_id }) => charge_id === null)
+  const isCharged = months.some(({ charge_id }) => charge_id !== null)
   return html`
     <details class="earlier-months">
       <summary>${count === 1 ? 'חודש קודם אחד לא סומן' : `${count} חודשים קודמים לא סומנו`} · <b class="num">${inShekels(total)}</b></summary>
       <ul class="list">${months.map((month) => line(card, read, month, false))}</ul>
-      ${
-        mayEdit() && !card.isDeputy && uncharged.length
-          ? html`<button class="button bare" @click=${press(() => dropMonths(card, uncharged))}>${uncharged.length < months.length ? 'מחק מהלוח את מה שלא חויב' : 'מחק את כולם מהלוח'}</button>`
-          : nothing
-      }
+      ${dropButton(card, months, isCharged ? 'מחק מהלוח את מה שלא חויב' : 'מחק את כולם מהלוח')}
     </details>`
 }
 
