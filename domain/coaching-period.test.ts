@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import {
   type EarlierPeriod,
-  endsEarly,
   hasPeriod,
+  leavesEarly,
   likelyMeaning,
   meaningsOf,
   newPeriodEnd,
   packageEndOf,
   runningPeriod,
+  willRenew,
 } from './coaching-period.ts'
 
 const stored = {
@@ -21,6 +22,8 @@ const stored = {
   has_own_dates: true,
   last_auto_renew_at: null as string | null,
   earlier_period: null as EarlierPeriod | null,
+  was_over: false,
+  created_at: '2026-09-30T08:00:00Z',
 }
 /** What a renewal on 1 October has replaced: a month with five days of a freeze. */
 const september: EarlierPeriod = {
@@ -93,6 +96,18 @@ test.each<[string, typeof stored, Partial<typeof stored>, string | null]>([
     '2026-12-20',
   ],
   [
+    'another start for a month whose last day is counted',
+    { ...stored, coaching_end: '2026-12-31' },
+    { coaching_start: '2026-10-03' },
+    '2027-01-03',
+  ],
+  [
+    'the same start and plan as stored, whatever the end is',
+    { ...stored, coaching_end: '2026-12-31' },
+    {},
+    '2026-12-31',
+  ],
+  [
     'the first plan after a manual one, while frozen, includes the days that are left',
     { ...frozen, plan_type: '', period_months: 0 },
     { plan_type: 'ליווי 3 חודשים' },
@@ -130,7 +145,7 @@ const [correction, renewal, back] = ['correction', 'renewal', 'taken back'] as c
 
 test.each<[string, typeof stored, string, isNew: boolean, Meaning | null, Meaning[]]>([
   ['a few days later', monthly, '2026-11-20', false, correction, [correction, renewal]],
-  ['nearer to the end', monthly, '2026-12-03', false, renewal, [correction, renewal]],
+  ['nearer to the end, in its last week', monthly, '2026-12-03', false, renewal, [correction, renewal]],
   ['on the last day', monthly, '2026-12-12', false, renewal, [correction, renewal]],
   ['weeks after the last day', monthly, '2027-01-20', false, renewal, [correction, renewal]],
   [
@@ -141,7 +156,38 @@ test.each<[string, typeof stored, string, isNew: boolean, Meaning | null, Meanin
     correction,
     [correction, renewal],
   ],
-  ['the same, with another plan', stored, '2026-10-22', true, renewal, [correction, renewal]],
+  [
+    'the same, with another plan, long before the end',
+    stored,
+    '2026-10-22',
+    true,
+    null,
+    [correction, renewal],
+  ],
+  [
+    'the same, a week before the end',
+    { ...stored, coaching_end: '2026-12-17' },
+    '2026-10-22',
+    true,
+    renewal,
+    [correction, renewal],
+  ],
+  [
+    'nearer to the end, for somebody who was added today',
+    { ...monthly, created_at: `${today}T09:00:00` },
+    '2026-12-03',
+    false,
+    null,
+    [correction, renewal],
+  ],
+  [
+    'after the end of a period that was over when the trainee was added',
+    { ...monthly, coaching_end: '2026-12-09', was_over: true },
+    today,
+    false,
+    null,
+    [correction, renewal],
+  ],
   [
     'in the first two weeks, with another plan',
     stored,
@@ -195,19 +241,43 @@ test.each<[string, typeof stored, string, isNew: boolean, Meaning | null, Meanin
   expect(meaningsOf(before, start, today).map(({ periods }) => nameOf(periods))).toEqual(all)
 })
 
-test.each<[string, typeof stored, Partial<typeof stored>, boolean]>([
-  ['a month before the plan', stored, { coaching_end: '2026-12-01' }, true],
-  ['with the plan', stored, {}, false],
-  ['with the plan, but without the days of a freeze', frozen, { coaching_end: '2027-01-01' }, false],
+/** The plan ended yesterday, and a freeze has added a month. */
+const thawed = { ...monthly, coaching_start: '2026-11-09', coaching_end: '2027-01-09' }
+
+test.each<[string, typeof stored, Partial<typeof stored>, boolean | null]>([
+  ['today', thawed, { coaching_end: today }, true],
+  ['yesterday', thawed, { coaching_end: '2026-12-09' }, true],
+  ['five days early', thawed, { coaching_end: '2027-01-04' }, true],
+  ['on the day before the last one', thawed, { coaching_end: '2027-01-08' }, false],
+  ['later', thawed, { coaching_end: '2027-01-20' }, false],
+  ['today, a day early', { ...monthly, coaching_end: '2026-12-11' }, { coaching_end: today }, true],
+  ['with a shorter plan', stored, { plan_type: 'ליווי חודשי', coaching_end: '2027-01-01' }, false],
   [
-    'on the last day of a short month',
-    { ...monthly, coaching_start: '2026-10-31' },
-    { coaching_end: '2026-11-30' },
-    false,
+    'before a later start’s plan does',
+    monthly,
+    { coaching_start: '2026-12-01', coaching_end: '2026-12-20' },
+    true,
   ],
-  ['at any time of a manual plan', { ...stored, plan_type: '' }, { coaching_end: '2026-11-01' }, false],
-])('a trainee leaves early if the period ends %s: %s', (_, before, change, isEarly) => {
-  expect(endsEarly(before, { ...before, ...change }, today)).toBe(isEarly)
+  ['at any time of a manual plan', { ...stored, plan_type: '' }, { coaching_end: '2026-11-01' }, null],
+])('a trainee leaves early if the end is typed %s: %s', (_, before, change, isEarly) => {
+  expect(leavesEarly(before, { ...before, ...change }, today)).toBe(isEarly)
+})
+
+test.each<[string, boolean, Partial<Parameters<typeof willRenew>[0]>]>([
+  ['a period that runs', true, {}],
+  ['a period that has ended', true, { coaching_end: '2026-12-01' }],
+  [
+    'a period that was over when the trainee was added',
+    false,
+    { coaching_end: '2026-12-01', was_over: true },
+  ],
+  ['the running period that has replaced it', true, { was_over: true }],
+  ['a manual plan', false, { plan_type: null }],
+  ['a punch card', false, { client_type: 'studio' }],
+  ['a trainee who hasn’t said yes', false, { is_asked: true }],
+  ['a trainee whose renewal is off', false, { auto_renew: false }],
+])('the nights renew %s: %s', (_, renews, change) => {
+  expect(willRenew({ ...stored, is_asked: false, auto_renew: true, ...change }, today)).toBe(renews)
 })
 
 test('a package lasts as long as the coaching that was renewed or frozen since', () => {

@@ -1,5 +1,5 @@
 /** The coaching period: a trainee is coached until an end date, and can renew. */
-import { addDays, addMonths, currentDay, daysBetween } from './calendar.ts'
+import { addDays, addMonths, currentDay, dayOf, daysBetween } from './calendar.ts'
 import { planEnd, planMonths } from './prices.ts'
 
 /** What a trainee pays for. Only studio owners choose it; all other coaches' trainees have a period. */
@@ -60,6 +60,19 @@ export const hasAutoRenewal = (trainee: { auto_renew: boolean | null; plan_type:
   !!trainee.auto_renew && planMonths(trainee.plan_type) > 0
 
 /**
+ * Returns whether the nights will renew a trainee once the period is over. A freeze only delays that. The database decides it in
+ * the same way (`private.renews`), and also asks whether the coach works here.
+ */
+export const willRenew = (
+  trainee: Coached & { auto_renew: boolean; plan_type: string | null; is_asked: boolean; was_over: boolean },
+  today = currentDay(),
+): boolean =>
+  hasAutoRenewal(trainee) &&
+  hasPeriod(trainee) &&
+  !trainee.is_asked &&
+  !(trainee.was_over && trainee.coaching_end < today)
+
+/**
  * Returns the last day of a package. Renewals and freezes move the end of the coaching, but not the package's, so the later
  * one counts. The database sets the package's status in the same way.
  */
@@ -91,6 +104,9 @@ interface StoredPeriod extends Period, Pick<Coached, 'client_type' | 'coaching_e
   last_auto_renew_at: string | null
   /** Null if no renewal can be taken back. */
   earlier_period: unknown
+  /** Whether the period was over when the trainee was added. */
+  was_over: boolean
+  created_at: string
 }
 
 export const earlierPeriod = ({ earlier_period }: Pick<StoredPeriod, 'earlier_period'>) =>
@@ -119,10 +135,17 @@ export function meaningsOf(
 
 const TWO_WEEKS = 14
 
+/** Returns whether a night has renewed a first period that was entered late, perhaps because its start was mistyped. */
+export function mayBeMistyped(stored: StoredPeriod): boolean {
+  const earlier = earlierPeriod(stored)
+  const wasLate = !!earlier?.entered && daysBetween(earlier.coaching_start, earlier.entered) >= TWO_WEEKS
+  return wasLate && (stored.last_auto_renew_at ?? '') >= stored.coaching_start
+}
+
 /**
  * Returns what another start means until the coach says otherwise. Together with another plan (`isNew`), it corrects the period
- * in its first two weeks, and renews it later. Null if only the coach can tell: a night has renewed a first period that was
- * entered late, perhaps because its start was mistyped.
+ * in its first two weeks, and renews it later. Null if only the coach can tell: a renewal is plain only from a week before the
+ * period ends, and not for somebody who has only just been entered.
  */
 export function likelyMeaning(
   stored: StoredPeriod,
@@ -130,57 +153,62 @@ export function likelyMeaning(
   isNew = false,
   today = currentDay(),
 ): number | null {
-  const { periods, coaching_start, last_auto_renew_at } = stored
+  const { periods, coaching_start, coaching_end } = stored
   const meanings = meaningsOf(stored, start, today)
   if (!meanings.length) return periods
-  const earlier = earlierPeriod(stored)
-  const wasLate = !!earlier?.entered && daysBetween(earlier.coaching_start, earlier.entered) >= TWO_WEEKS
-  if (wasLate && (last_auto_renew_at ?? '') >= coaching_start) return null
-  if (isNew && start > coaching_start) {
-    const renewal = meanings.find((meaning) => meaning.periods > periods)
-    return renewal && daysBetween(coaching_start, start) >= TWO_WEEKS ? renewal.periods : periods
-  }
+  if (mayBeMistyped(stored)) return null
   const distance = ({ near }: { near: string }) => Math.abs(daysBetween(near, start))
-  return meanings.toSorted((one, other) => distance(one) - distance(other))[0]?.periods ?? periods
+  const nearest = meanings.toSorted((one, other) => distance(one) - distance(other))[0]!.periods
+  const mayRenew = meanings.some((meaning) => meaning.periods > periods)
+  const isLate = mayRenew && daysBetween(coaching_start, start) >= TWO_WEEKS
+  const likely = isNew && start > coaching_start ? periods + Number(isLate) : nearest
+  const isEntered = stored.was_over || dayOf(new Date(stored.created_at)) === today
+  return likely > periods && (isEntered || daysBetween(today, coaching_end) > 7) ? null : likely
 }
 
 /**
- * Returns how many months a period has, and how many days are added to them. Null for a manual plan. Unless a new period begins,
- * days that were added are kept, and so are months that have begun, if the new plan is shorter. For a frozen trainee, at least
- * the days that are left of the freeze are added: ending the freeze early subtracts them again. `left`: the end of somebody who
- * leaves before the end of the same plan.
+ * Returns the end of a period for a new start or plan, or null for a manual plan. Unless a new period begins, days that were added
+ * are kept, and so are months that have begun, if the new plan is shorter. For a frozen trainee, at least the days that are left
+ * of the freeze are added: ending the freeze early subtracts them again.
  */
-function lengthOf(stored: StoredPeriod, { coaching_start, plan_type, periods }: Period, today: string) {
+export function newPeriodEnd(
+  stored: StoredPeriod,
+  { coaching_start, plan_type, periods }: Period,
+  today = currentDay(),
+): string | null {
   const planned = planMonths(plan_type)
   if (!planned || !coaching_start) return null
   const before = periods < stored.periods ? { ...stored, ...earlierPeriod(stored) } : stored
   const was = before.period_months ?? planMonths(before.plan_type)
   const isSame = periods <= stored.periods && hasPeriod(before) && before.has_own_dates && was > 0
+  const { coaching_end } = before
+  if (isSame && plan_type === before.plan_type) {
+    // Somebody who leaves early does so with another start too. But some count the last day: 1 to 31 December is a whole month.
+    const leaves = coaching_end < addDays(beginOfMonth(before.coaching_start, was), -1)
+    if (coaching_start === before.coaching_start || (leaves && coaching_end > coaching_start))
+      return coaching_end
+  }
   const months = Array.from({ length: was }, (_, month) => beginOfMonth(coaching_start, month))
   const kept = isSame ? months.filter((begins) => begins <= today).length : 0
-  const added = isSame ? daysBetween(addMonths(before.coaching_start, was), before.coaching_end) : 0
-  const isLeft = isSame && plan_type === before.plan_type && before.coaching_end > coaching_start
-  return {
-    left: isLeft && before.coaching_end < beginOfMonth(before.coaching_start, was) && before.coaching_end,
-    months: Math.max(planned, kept),
-    days: Math.max(0, added, daysBetween(today, stored.frozen_until ?? today)),
-  }
+  const added = isSame ? daysBetween(addMonths(before.coaching_start, was), coaching_end) : 0
+  const days = Math.max(0, added, daysBetween(today, stored.frozen_until ?? today))
+  return addDays(addMonths(coaching_start, Math.max(planned, kept)), days)
 }
 
-/** Returns the end of a period for a new start or plan, or null for a manual plan. */
-export function newPeriodEnd(stored: StoredPeriod, period: Period, today = currentDay()): string | null {
-  const length = lengthOf(stored, period, today)
-  return length && (length.left || addDays(addMonths(period.coaching_start, length.months), length.days))
-}
-
-/** Returns whether a period ends before its plan does: the trainee leaves early, and isn't asked for the rest. */
-export function endsEarly(
+/**
+ * Returns whether a typed end means that the trainee leaves before the period is over. One day too early is the last day of the same
+ * period, unless that day has come. Null without an end, or if the plan is manual.
+ */
+export function leavesEarly(
   stored: StoredPeriod,
   period: Period & Pick<Coached, 'coaching_end'>,
   today = currentDay(),
-): boolean {
-  const length = lengthOf(stored, period, today)
-  return !!length && period.coaching_end < beginOfMonth(period.coaching_start, length.months)
+): boolean | null {
+  const { coaching_end } = period
+  const end = newPeriodEnd(stored, period, today)
+  if (!end || !coaching_end) return null
+  const isLastDay = coaching_end === addDays(end, -1) && coaching_end > today
+  return coaching_end < end && !isLastDay
 }
 
 /**

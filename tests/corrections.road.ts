@@ -18,7 +18,8 @@ const plans = { 1: monthly, 3: 'ליווי 3 חודשים' }
 
 /** Begins the trainee's first period. Nobody has charged its months, and nobody else owes anything. */
 async function begin(sql: Sql, start: string, months: 1 | 3, price: number): Promise<void> {
-  await sql`update clients set plan_type = null where email = ${adi}`
+  // Whoever was added today has no renewal yet.
+  await sql`update clients set plan_type = null, created_at = now() - interval '1 year' where email = ${adi}`
   await sql`delete from client_debt_transactions`
   await sql`delete from client_payments`
   const period = { plan_type: plans[months], coaching_start: start, coaching_end: addMonths(start, months) }
@@ -114,25 +115,32 @@ test('saving the profile tells what the trainee is asked for now, if that has ch
   expect(await notices(panel)).toEqual(['פרטים נשמרו ✓'])
 })
 
-test('whoever leaves early isn’t asked for the rest and isn’t renewed, unless the end was a mistake', async ({
+test('whoever leaves early isn’t asked for the rest and isn’t renewed, and after a save only the coach renews them again', async ({
   panel,
   sql,
 }) => {
   const today = currentDay()
   await begin(sql, today, 3, 500)
   await sql`update clients set auto_renew = true where email = ${adi}`
-  const changeEnd = async (end: string, renews: boolean, sum: string) => {
-    await panel.reload()
-    await openProfile(panel)
+  const tick = panel.getByLabel('חידוש אוטומטי')
+  const endField = panel.locator('#profile .field').filter({ hasText: 'סיום מנוי' })
+  const typeEnd = async (end: string, renews: boolean) => {
     await panel.getByLabel('סיום מנוי').fill(date(end))
     await panel.keyboard.press('Tab')
-    await expect(panel.getByLabel('חידוש אוטומטי')).toBeChecked({ checked: renews })
-    await expect(panel.locator('#profile .foot')).toContainText(sum)
-    await save(panel)
-    await notice(panel, `פרטים נשמרו ✓ · ${renews ? '' : 'לא יתחדש · '}${sum}`)
+    await expect(tick).toBeChecked({ checked: renews })
+    await expect(endField.locator('.hint')).toHaveText(renews ? 'יתחדש אוטומטית' : 'לא יתחדש אוטומטית')
   }
-  await changeEnd(addDays(today, 20), false, 'לגבייה: 500 ₪ במקום 1,500 ₪')
-  await changeEnd(addMonths(today, 3), true, 'לגבייה: 1,500 ₪ במקום 500 ₪')
+  await openProfile(panel)
+  await typeEnd(addDays(today, 20), false)
+  await typeEnd(addMonths(today, 3), true)
+  await typeEnd(addDays(today, 20), false)
+  await expect(panel.locator('#profile .foot')).toContainText('לגבייה: 500 ₪ במקום 1,500 ₪')
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓ · לא יתחדש · לגבייה: 500 ₪ במקום 1,500 ₪')
+  await typeEnd(addMonths(today, 3), false)
+  await tick.click()
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓ · לגבייה: 1,500 ₪ במקום 500 ₪ · עכשיו: 500 ₪')
 })
 
 test('a reported payment that the coach has also written down counts once', async ({ panel, app, sql }) => {
@@ -277,6 +285,9 @@ test('typing the old start takes a renewal back', async ({ panel, app, sql }) =>
   await openProfile(panel)
   await pay(panel, 850)
   await panel.getByRole('button', { name: 'חדש מהיום' }).click()
+  await save(panel)
+  await notice(panel, 'בחר קודם מה אומר תאריך ההתחלה החדש') // long before the end, it may also be a correction
+  await meaning(panel).getByRole('radio', { name: 'חידוש · עוד 850 ₪ לגבייה' }).click()
   await save(panel)
   await notice(panel, 'לגבייה: 850 ₪ במקום 0 ₪')
   const day = date(today).replace(/\.\d+$/, '')

@@ -8,7 +8,7 @@ import { changeTrainee, type Trainee } from './state.ts'
 
 export type Form = ProfileForm<Card>
 
-export const formOf = profileForms((card: Card) => card.trainee, money.of)
+export const formOf = profileForms((card: Card) => card.trainee, { accountOf: money.of })
 
 export const profileEditor = watchEditor((card) => formOf(card).isChanged())
 

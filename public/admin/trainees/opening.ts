@@ -5,11 +5,13 @@
 import type { Tables } from '../../../backend/client/client.ts'
 import { sb } from '../../backend.ts'
 import { reading, together } from '../../rows/reading.ts'
+import { settings } from '../../settings.ts'
 import { hasRunningBuilds } from '../../shared/ai/builds.ts'
 import { profileForms } from '../../shared/profile/form.ts'
 import type { Profile } from '../../shared/profile/values.ts'
 import { refreshSections } from '../../ui/sections.ts'
 import { type Editor, hasUnsaved, watchUnsaved } from '../../ui/unsaved.ts'
+import { coachList } from '../people.ts'
 import { shown } from '../screen.ts'
 
 export type Row = Tables['clients']['row']
@@ -50,7 +52,11 @@ export function takeCard(email: string, opening: object, open: Card['open']): Ca
 const read = async (card: Card): Promise<unknown> => (await traineeRow.load(card)) && coachSide.load(card)
 
 /** Returns the form. The trainee's row must have loaded. */
-export const formOf = profileForms((card: Card) => traineeRow.of(card)!)
+export const formOf = profileForms((card: Card) => traineeRow.of(card)!, {
+  worksHere: (coach) =>
+    coach === settings.adminEmail ||
+    coachList().some(({ email, role }) => email === coach && role !== 'pending'),
+})
 
 /** Shows values that another part of the card has stored. Otherwise the form's next save would undo them. */
 export function storedElsewhere(card: Card, change: Partial<Profile>): void {

@@ -30,13 +30,15 @@ export async function saveProfile(card: Card, element: HTMLFormElement): Promise
   const form = formOf(card)
   const change = await checkedChanges(form, element, () => traineeRow.load(card))
   if (!change) return
+  const { stored } = form // first: a night may renew the trainee during the questions
   if ('coach_email' in change && !(await mayMove(traineeRow.of(card)!, change.coach_email ?? null))) return
   const repriced = await repricedMonths(form, readPrices(coachSide.of(card)?.coach?.plan_prices))
   if (!repriced) return
+  const save = (row?: Row) => saveChange(card, stored, change, repriced, row)
   const { email } = change
-  if (email) return withLocked(element, () => saveWithAddress(card, form, email, change, repriced))
-  const confirm = await confirmSaved(card.email, change)
-  if (await saveChange(card, form, change, repriced)) await confirm()
+  if (email) return withLocked(element, () => saveWithAddress(card, form, email, change, save))
+  const confirm = await confirmSaved(form, change)
+  if (await save()) await confirm()
 }
 
 /** Tells what would be lost by a change of coach, and asks whether to go on. */
@@ -67,7 +69,7 @@ async function mayMove(row: Row, to: string | null): Promise<boolean> {
 /** Saves everything in one transaction. */
 async function saveChange(
   card: Card,
-  { stored }: Pick<ProfileForm, 'stored'>,
+  stored: Profile,
   change: Partial<Profile>,
   repriced: readonly Change[],
   row = traineeRow.of(card)!,
@@ -90,7 +92,7 @@ async function saveChange(
     id: `profile ${email}`,
   })
   if (storedBefore(answer))
-    return saveChange(card, { stored }, change, repriced, address ? row : await traineeRow.load(card))
+    return saveChange(card, stored, change, repriced, address ? row : await traineeRow.load(card))
   if (isUnanswered(answer)) formOf(card).isUnknown(change)
   if (!answer.error && !answer.data.length) {
     await traineeRow.load(card)
@@ -114,15 +116,15 @@ async function saveWithAddress(
   form: ProfileForm,
   email: string,
   change: Partial<Profile>,
-  repriced: readonly Change[],
+  save: (moved?: Row) => Promise<boolean>,
 ): Promise<void> {
   if (waitsForItsButton(profileEditor)) return toast('שמור קודם את שאר השינויים בכרטיס', 'err')
   const moved = await rowAt(email, card.email)
   if (moved === 'taken') return toast('כבר קיים לקוח עם המייל הזה', 'err')
   const question = `שינוי מייל מ-\n${card.email}\nל-\n${email}\n\nהשינוי משפיע על ההתחברות. להמשיך?`
   if (!(await ask(question, { yes: 'המשך' }))) return
-  const confirm = await confirmSaved(card.email, change)
-  if (!(await saveChange(card, form, change, repriced, moved))) return
+  const confirm = await confirmSaved(form, change)
+  if (!(await save(moved))) return
   // If the trainee is also a coach, everything they have as a coach has moved too.
   if (coachList().some((coach) => coach.email === card.email)) void coachMoved(card.email, email)
   await confirm()

@@ -1,4 +1,5 @@
 /** Tells what a trainee will be asked for after a change of their profile: before it is saved, and afterwards. */
+import { isSameSum } from '../../../domain/debts.ts'
 import { changedFields } from '../../../domain/draft.ts'
 import { sb } from '../../backend.ts'
 import { reading } from '../../rows/reading.ts'
@@ -84,17 +85,34 @@ export function difference(before: number, after: number): string | null {
   return [change, credit].filter(Boolean).join(' · ') || null
 }
 
+/** Returns what the trainee owes today, without the months to come. Null if that couldn't be loaded. */
+async function dueNow(email: string): Promise<number | null> {
+  const sums = (await sb.rpc('account_sums', { p_client: email })).data?.[0]
+  return sums ? Math.max(0, sums.balance ?? 0) + (sums.open_months ?? 0) : null
+}
+
 /** Call before saving a change. Call the returned function once it is stored: it tells what has changed. */
-export async function confirmSaved(email: string, change: Partial<Profile>): Promise<() => Promise<unknown>> {
+export async function confirmSaved(
+  { stored, renews }: ProfileForm,
+  change: Partial<Profile>,
+): Promise<() => Promise<unknown>> {
+  const { email } = stored
   // A new coach has an account of their own with the trainee.
   const isScheduled = scheduled.some((column) => column in change) && !('coach_email' in change)
   const owed = async (address: string) => (await owedAfter(address, [{}])).data?.[0] ?? null
   const before = isScheduled ? await owed(email) : null
-  const ends = 'coaching_end' in change && change.auto_renew === false ? ' · לא יתחדש' : ''
+  const stops = change.auto_renew === false || (renews(stored) && !renews({ ...stored, ...change }))
   return async () => {
-    const after = before === null ? null : await owed(change.email ?? email)
+    const address = change.email ?? email
+    const after = before === null ? null : await owed(address)
     const sum = before === null || after === null ? null : difference(before, after)
-    const text = `פרטים נשמרו ✓${ends}${sum ? ` · ${sum}` : ''}`
-    toast(text, 'ok', ends || sum ? { seconds: 8 } : {})
+    const due = sum && after! >= 1 ? await dueNow(address) : null
+    const texts = [
+      'פרטים נשמרו ✓',
+      stops && 'לא יתחדש',
+      sum,
+      due !== null && !isSameSum(due, after!) && `עכשיו: ${inShekels(Math.round(due))}`,
+    ].filter(Boolean)
+    toast(texts.join(' · '), 'ok', texts.length > 1 ? { seconds: 8 } : {})
   }
 }

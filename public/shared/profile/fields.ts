@@ -5,7 +5,7 @@ import { listPricePerMonth, PLAN_MONTHS } from '../../../domain/prices.ts'
 import { checkField, dateField, moneyField, numberField, selectField, textField } from '../../ui/field.ts'
 import { keepUnderThumb, showOpened } from '../../ui/under-thumb.ts'
 import type { ProfileForm } from './form.ts'
-import { changeEnd, changePeriod, renewFromToday, takeRunning } from './period.ts'
+import { changeEnd, changePeriod, changeRenewal, renewFromToday, takeRunning } from './period.ts'
 import { periodOver } from './period-over.ts'
 import { startMeaning } from './start-meaning.ts'
 import type { Profile } from './values.ts'
@@ -88,6 +88,7 @@ export function periodFields(form: ProfileForm, { prices, offersManual }: Period
       value: typed.coaching_end,
       change: (end) => changeEnd(form, end),
       error: mistakes.coaching_end,
+      hint: form.renews(typed) ? 'יתחדש אוטומטית' : 'לא יתחדש אוטומטית',
     })}
     ${moneyField({
       label: 'מחיר לחודש (₪)',
@@ -121,7 +122,7 @@ export const autoRenewField = (form: ProfileForm): TemplateResult =>
     name: 'e-autorenew',
     hint: 'בסיום התקופה המנוי מתארך והסכום נכנס לחוב',
     value: form.typed.auto_renew,
-    change: (auto_renew) => form.type({ auto_renew, would_renew: false }),
+    change: (isOn) => changeRenewal(form, isOn),
   })
 
 export const renewButton = (form: ProfileForm): TemplateResult => html`

@@ -1,4 +1,5 @@
 /** The state of a profile form: the trainee's stored row, and what the user has typed since it was opened. */
+import { willRenew } from '../../../domain/coaching-period.ts'
 import { editing } from '../../rows/editing.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { asStored, followRow, type Profile, profileOf } from './values.ts'
@@ -11,6 +12,8 @@ export interface ProfileForm<Card = object> {
   /** The values in the form. Ask for them in event handlers: the row may have changed since the last rendering. */
   readonly typed: Profile
   readonly stored: Profile
+  /** Whether the nights would renew the trainee with these values. */
+  renews(values: Profile): boolean
   /** Error messages by field. */
   mistakes: Partial<Record<keyof Profile, string>>
   type(change: Partial<Profile>): void
@@ -23,10 +26,16 @@ export interface ProfileForm<Card = object> {
   reset(): void
 }
 
+interface Options<Card> {
+  accountOf?(card: Card): unknown
+  /** Whether this coach works here. Without a coach, nobody is renewed. */
+  worksHere?(coach: string | null): boolean
+}
+
 /** Returns the function that finds a card's form. `rowOf` returns the trainee's row, which must have loaded. */
 export function profileForms<Card extends object>(
   rowOf: (card: Card) => Profile,
-  accountOf?: (card: Card) => unknown,
+  { accountOf, worksHere = () => true }: Options<Card> = {},
 ): (card: Card) => ProfileForm<Card> {
   const form = editing({ of: rowOf }, profileOf, { asStored, merge: followRow })
   return recordOf(
@@ -41,6 +50,7 @@ export function profileForms<Card extends object>(
       get stored() {
         return form.draft(card)!.opened
       },
+      renews: (values) => worksHere(values.coach_email) && willRenew(values),
       mistakes: {},
       type(change) {
         for (const field of Object.keys(change)) delete this.mistakes[field as keyof Profile]

@@ -3,7 +3,14 @@
  * last renewal back: the form says which, and what will be asked for then, before it is saved.
  */
 import { currentDay, daysBetween } from '../../../domain/calendar.ts'
-import { earlierPeriod, likelyMeaning, meaningsOf, paysByPeriod } from '../../../domain/coaching-period.ts'
+import {
+  earlierPeriod,
+  leavesEarly,
+  likelyMeaning,
+  mayBeMistyped,
+  meaningsOf,
+  paysByPeriod,
+} from '../../../domain/coaching-period.ts'
 import { changedFields } from '../../../domain/draft.ts'
 import { planMonths } from '../../../domain/prices.ts'
 import { sb } from '../../backend.ts'
@@ -11,7 +18,7 @@ import { drawnWithPage } from '../../ui/draw.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
 import type { ProfileForm } from './form.ts'
-import { type Profile, withEnd, withPlannedEnd } from './values.ts'
+import { type Profile, withPlannedEnd } from './values.ts'
 
 /** What the typed start means. The number itself is in the form, as `periods`. */
 interface Meaning {
@@ -62,9 +69,10 @@ export function valuesAs(form: ProfileForm, periods: number, own = ownValues(for
   const { stored } = form
   const earlier = periods < stored.periods ? earlierPeriod(stored) : null
   if (!earlier) return withPlannedEnd(stored, { ...own, periods })
-  // A start that means this by itself, or that only the user could tell, is a correction of the earlier one.
-  const meant = likely(stored, own)
-  const isOwnStart = meant === null || (meant === periods && mayCorrectEarlier(stored, own.coaching_start))
+  // A start that means this by itself, or that was perhaps mistyped, is a correction of the earlier one.
+  const isOwnStart =
+    mayBeMistyped(stored) ||
+    (likely(stored, own) === periods && mayCorrectEarlier(stored, own.coaching_start))
   const { coaching_start, plan_type, subscription_price } = earlier
   const restored = {
     periods,
@@ -77,7 +85,7 @@ export function valuesAs(form: ProfileForm, periods: number, own = ownValues(for
 
 function setMeaning(form: ProfileForm, periods: number | null, by: 'page' | 'user', own: Profile): void {
   const { stored, typed } = form
-  const values = valuesAs(form, periods ?? stored.periods, own)
+  const values = withRenewal(form, valuesAs(form, periods ?? stored.periods, own))
   const meaning = meaningIn(form)
   meaning.by = periods === null ? null : by
   meaning.back = values.periods < stored.periods ? { own, restored: values } : undefined
@@ -101,16 +109,49 @@ export function changePeriod(
   const { stored, typed } = form
   const isAnswered = meaningIn(form).by === 'user' || typed.periods < stored.periods
   if (change.coaching_start === undefined && isAnswered) {
-    form.type(changedFields(typed, withPlannedEnd(stored, { ...typed, ...change })))
+    form.type(changedFields(typed, withRenewal(form, withPlannedEnd(stored, { ...typed, ...change }))))
   } else {
     const own = { ...ownValues(form), ...change }
     setMeaning(form, likely(stored, own), 'page', own)
   }
 }
 
-/** Sets the end. Somebody who leaves before the end of the plan isn't renewed. */
 export const changeEnd = (form: ProfileForm, coaching_end: string): void =>
-  form.type(changedFields(form.typed, withEnd(form.stored, { ...form.typed, coaching_end })))
+  form.type(changedFields(form.typed, withRenewal(form, { ...form.typed, coaching_end })))
+
+/** Turns the automatic renewal on or off, as the user wants it. The end that is typed now doesn't change that any more. */
+export function changeRenewal(form: ProfileForm, auto_renew: boolean): void {
+  stoppedIn(form).stored = undefined
+  form.type({ auto_renew })
+}
+
+/** The stored tick of the automatic renewal when the form has taken the tick away. Undefined if it hasn't, or if the user has decided. */
+const stoppedIn = recordOf((_form: ProfileForm): { stored?: boolean } => ({}))
+
+/**
+ * Returns the new values of the period, with the automatic renewal turned off if the trainee leaves early by them, or if they take a
+ * renewal back after the earlier period has ended: the next night would renew that again. It is turned on again when that is
+ * corrected before a save.
+ */
+function withRenewal(form: ProfileForm, values: Profile): Profile {
+  const { stored, typed } = form
+  const stopped = stoppedIn(form)
+  const isSaved = (['coaching_start', 'coaching_end', 'plan_type'] as const).every(
+    (column) => typed[column] === stored[column],
+  )
+  if (isSaved || stored.auto_renew !== stopped.stored) stopped.stored = undefined
+  const stops = (row: Profile) =>
+    (row.periods < stored.periods && row.coaching_end < currentDay()) || leavesEarly(stored, row)
+  let { auto_renew } = typed
+  if (auto_renew && stops(values) && !stops(typed)) {
+    auto_renew = false
+    stopped.stored = stored.auto_renew
+  } else if (stopped.stored !== undefined && stops(values) === false) {
+    auto_renew = true
+    stopped.stored = undefined
+  }
+  return { ...values, auto_renew }
+}
 
 export function renewFromToday(form: ProfileForm): void {
   const { stored, typed } = form
@@ -127,7 +168,7 @@ export function renewFromToday(form: ProfileForm): void {
     const isRenewal = form.typed.periods > stored.periods || !meaningsFor(form).length
     const text = isRenewal
       ? 'התאריכים עודכנו לחידוש מהיום — לחץ שמור פרטים'
-      : 'התאריכים עודכנו מהיום. בדוק מה זה אומר, ולחץ שמור פרטים'
+      : `התאריכים עודכנו מהיום. ${periods === null ? 'בחר' : 'בדוק'} מה זה אומר, ולחץ שמור פרטים`
     toast(text, 'info', { seconds: 5 })
   }
 }

@@ -71,7 +71,8 @@ function more(before: number, after: number, isRenewal: boolean): string {
 /** The line beside the save button. */
 export function unsavedNote(form: ProfileForm): string {
   const change = form.changes()
-  const isAsked = scheduled.some((column) => column in change) && !('coach_email' in change)
+  const isAsked =
+    scheduled.some((column) => column in change) && !('coach_email' in change) && meaningIn(form).by !== null
   const { owed } = isAsked ? sumsFor(form) : {}
   return (owed && difference(owed.now!, owed.saved!)) || 'יש שינויים שלא נשמרו'
 }

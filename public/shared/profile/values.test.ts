@@ -1,7 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { addDays, addMonths, currentDay } from '../../../domain/calendar.ts'
-import { profileForms } from './form.ts'
-import { changeEnd, changePeriod, chooseMeaning, meaningIn, renewFromToday, unseenMeaning } from './period.ts'
+import { type ProfileForm, profileForms } from './form.ts'
+import {
+  changeEnd,
+  changePeriod,
+  changeRenewal,
+  chooseMeaning,
+  meaningIn,
+  renewFromToday,
+  unseenMeaning,
+} from './period.ts'
 import { mistakes, type Profile } from './values.ts'
 
 /** What the next rendering of the page calls. */
@@ -30,7 +38,8 @@ const row = {
   has_own_dates: true,
   subscription_price: null,
   auto_renew: false,
-  would_renew: false,
+  was_over: false,
+  created_at: '2026-01-01T08:00:00Z',
   earlier_period: null,
   client_type: null,
   sessions_remaining: null,
@@ -160,7 +169,7 @@ test.each([
   chooseMeaning(form, 1)
   expect([form.typed.coaching_end, form.typed.auto_renew]).toEqual([addDays(today, ends), isOn])
   chooseMeaning(form, 2)
-  expect(form.typed).toMatchObject({ auto_renew: true, would_renew: false })
+  expect(form.typed).toMatchObject({ auto_renew: true })
 })
 
 test('a typed start near that of the earlier period takes the renewal back, and keeps what else was typed', () => {
@@ -197,29 +206,60 @@ test.each([
   },
 )
 
-test('an earlier end turns the automatic renewal off, and the former one turns it on again, also after a save', () => {
-  const { card, form } = formFor({ ...renewed, auto_renew: true })
-  const left = addDays(today, 5)
-  changeEnd(form, left)
-  expect(form.changes()).toEqual({ coaching_end: left, auto_renew: false, would_renew: true })
-  card.row = { ...card.row, ...form.changes() }
-  changeEnd(form, renewed.coaching_end)
-  expect(form.changes()).toEqual({ coaching_end: renewed.coaching_end, auto_renew: true, would_renew: false })
-  const byHand = formFor(renewed).form
-  changeEnd(byHand, left)
-  expect(byHand.changes()).toEqual({ coaching_end: left })
+const tick = (isOn: boolean) => (form: ProfileForm) => changeRenewal(form, isOn)
+const end = (days: number) => (form: ProfileForm) => changeEnd(form, addDays(renewed.coaching_end, days))
+const start = (days: number) => (form: ProfileForm) =>
+  changePeriod(form, { coaching_start: addDays(renewed.coaching_start, days) })
+const plan = (plan_type: string | null) => (form: ProfileForm) => changePeriod(form, { plan_type })
+
+test.each<[string, ((form: ProfileForm) => void)[], boolean, isOn: boolean]>([
+  ['an early end turns it off', [end(-20)], true, false],
+  ['the former end turns it on again', [end(-20), end(-30), end(0)], true, true],
+  ['another start has a whole period again', [end(-20), start(2)], true, true],
+  ['another plan, too', [end(-20), plan('ליווי חצי שנה')], true, true],
+  ['a manual plan has no end to compare with', [end(-20), plan(null), end(0)], true, false],
+  ['the user has turned it off first', [tick(false), end(-20), end(0)], true, false],
+  ['the user has turned it off afterwards', [end(-20), tick(true), tick(false), end(0)], true, false],
+  ['the user wants it in spite of the early end', [end(-20), tick(true), end(-21)], true, true],
+  ['the user has turned it on in the form', [tick(true), end(-20), end(0)], false, true],
+  ['it was off', [end(-20), end(0), start(2)], false, false],
+])('the automatic renewal while a period is typed: %s', (_, steps, auto_renew, isOn) => {
+  const { form } = formFor({ ...renewed, auto_renew })
+  for (const step of steps) step(form)
+  expect(form.typed.auto_renew).toBe(isOn)
 })
 
+test.each([true, false])(
+  'after a save, nothing turns the automatic renewal on again (it was: %s)',
+  (auto_renew) => {
+    const { card, form } = formFor({ ...renewed, auto_renew })
+    changeRenewal(form, true)
+    end(-20)(form)
+    card.row = { ...card.row, ...form.changes() }
+    end(0)(form)
+    expect(form.changes()).toEqual({ coaching_end: renewed.coaching_end })
+  },
+)
+
 test.each([
-  ['in the first two weeks', -13, undefined],
-  ['afterwards', -14, 2],
-])('"renew from today" %s of a period', (_, day, periods) => {
+  ['on day 13, it corrects the period', -13, undefined, 'user'],
+  ['on day 14, only the user can tell', -14, undefined, null],
+  ['on day 25, it renews', -25, 2, 'user'],
+])('"renew from today" in a month: %s', (_, day, periods, by) => {
   const coaching_start = addDays(today, day)
-  const plan = { plan_type: 'ליווי 3 חודשים', coaching_end: addMonths(coaching_start, 3), period_months: 3 }
+  const plan = { plan_type: 'ליווי חודשי', coaching_end: addMonths(coaching_start, 1), period_months: 1 }
   const { form } = formFor({ ...row, ...plan, coaching_start })
   renewFromToday(form)
-  expect(form.changes()).toMatchObject({ coaching_start: today, coaching_end: addMonths(today, 3) })
-  expect(form.changes().periods).toBe(periods)
+  expect(form.changes()).toMatchObject({ coaching_start: today, coaching_end: addMonths(today, 1) })
+  expect([form.changes().periods, meaningIn(form).by]).toEqual([periods, by])
+})
+
+test('a renewal that is taken back because only the user could tell restores the earlier start', () => {
+  const { form } = formFor(renewed)
+  changePeriod(form, { coaching_start: addDays(today, 20), plan_type: 'ליווי חודשי' })
+  expect(meaningIn(form).by).toBeNull()
+  chooseMeaning(form, 1)
+  expect(form.changes()).toMatchObject({ periods: 1, coaching_start: earlier.coaching_start })
 })
 
 test('nothing is saved before the user has seen what a start means, also after another device has renewed the trainee or taken that back', () => {

@@ -1,8 +1,7 @@
 /** Converts between a trainee's row and the values of the profile form, and validates changes. */
 import type { Tables } from '../../../backend/client/client.ts'
 import { isAddress, storedAddress } from '../../../domain/address.ts'
-import { currentDay } from '../../../domain/calendar.ts'
-import { endsEarly, newPeriodEnd } from '../../../domain/coaching-period.ts'
+import { newPeriodEnd } from '../../../domain/coaching-period.ts'
 import { withoutDirectionMarks } from '../../../domain/direction-marks.ts'
 import { type Draft, follow } from '../../../domain/draft.ts'
 import { isPhone } from '../../../domain/phone.ts'
@@ -39,21 +38,10 @@ const endsByPlan = (typed: Profile, stored: Profile): boolean =>
   typed.coaching_end === newPeriodEnd(stored, typed)
 
 /** Computes the end of the period from its start and plan. It stays if the plan is manual or there is no start. */
-export const withPlannedEnd = (stored: Profile, typed: Profile): Profile =>
-  withEnd(stored, { ...typed, coaching_end: newPeriodEnd(stored, typed) ?? typed.coaching_end })
-
-/**
- * Turns the automatic renewal off for somebody who leaves before the end of the plan, and on again if they stay after all. It is also
- * turned off if a renewal is taken back after the earlier period has ended: the next night would renew that again.
- */
-export function withEnd(stored: Profile, typed: Profile): Profile {
-  const isEarly = endsEarly(stored, typed)
-  const isOver = typed.coaching_end < currentDay()
-  const stops = isEarly || (isOver && typed.periods < stored.periods)
-  if (stops && typed.auto_renew) return { ...typed, auto_renew: false, would_renew: true }
-  if (!isEarly && !isOver && typed.would_renew) return { ...typed, auto_renew: true, would_renew: false }
-  return typed
-}
+export const withPlannedEnd = (stored: Profile, typed: Profile): Profile => ({
+  ...typed,
+  coaching_end: newPeriodEnd(stored, typed) ?? typed.coaching_end,
+})
 
 /**
  * Updates the form after the trainee's row has changed: unsaved input stays, the rest follows the row. An unsaved end

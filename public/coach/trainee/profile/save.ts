@@ -55,7 +55,7 @@ async function saveChecked(
   if (!(await mayChangeType(card.trainee, change))) return followRow(card, shown)
   const save = (row = { ...card.trainee, sessions_remaining: sessionsShown, periods }) =>
     saveChange(card, change, repriced, row)
-  const confirm = await confirmSaved(card.email, change)
+  const confirm = await confirmSaved(form, change)
   if (change.email) return saveWithAddress(card, change.email, save, confirm)
   const isSaved = await save()
   followRow(card, shown)
