@@ -1,5 +1,6 @@
 /** A trainee logs food during the day, on a connection that comes and goes. */
 import type { Page } from '@playwright/test'
+import { standIns } from '../backend/outside/stand-ins.ts'
 import { addDays, currentDay } from '../domain/calendar.ts'
 import { at, stayOpenOvernight } from './moments.ts'
 import { expect, hang, loseAnswer, notice, retry, test } from './road.ts'
@@ -274,7 +275,10 @@ test('a food typed around midnight belongs to the day on which it was added, and
 
 test('the AI suggests a meal within the remaining calories from a short request, and estimates a meal from its photo', async ({
   pageOf,
+  sql,
+  town,
 }) => {
+  await sql`update nutrition_plans set avoid = '{חלב (אלרגיה)}' where client_email = 'uri@example.test'`
   const page = await pageOf('trainee')
   await openValues(page)
   await page.getByRole('button', { name: /תמליץ לי על ארוחה/ }).click()
@@ -296,4 +300,6 @@ test('the AI suggests a meal within the remaining calories from a short request,
   await chat.getByRole('button', { name: /צלם ארוחה/ }).click()
   await (await chooser).setFiles({ name: 'plate.png', mimeType: 'image/png', buffer: Buffer.from(large) })
   await expect(chat).toContainText('🍽️ מה זיהיתי')
+  const systems = standIns(town.backend.settings).ai.sent.map(({ body }) => body.system)
+  expect(systems).toEqual([1, 2].map(() => expect.stringContaining('המתאמן לא אוכל: חלב (אלרגיה)')))
 })

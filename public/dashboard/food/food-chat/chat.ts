@@ -139,20 +139,14 @@ async function askForMeal(): Promise<void> {
   const body: AiRequest = {
     about: app.currentEmail,
     max_tokens: 900,
-    system: [
-      chatSystem({
-        left: remaining(),
-        meals: mealsToCome(),
-        time: time(new Date()),
-        gender: app.clientData?.gender,
-        foods: foods.data?.filter(isEaten) ?? null,
-        recipes: meals.data?.filter(isEaten) ?? null,
-      }),
-      avoidedRule(avoid),
-      fatLossRule(app.clientData!),
-    ]
-      .filter(Boolean)
-      .join('\n\n'),
+    system: chatSystem({
+      left: remaining(),
+      meals: mealsToCome(),
+      time: time(new Date()),
+      gender: app.clientData?.gender,
+      foods: foods.data?.filter(isEaten) ?? null,
+      recipes: meals.data?.filter(isEaten) ?? null,
+    }),
     // The AI service may refuse a conversation that starts with the assistant, as this one does with its greeting.
     messages: [{ role: 'user', content: 'היי' }, ...turns],
   }
@@ -186,10 +180,17 @@ async function analyzeFoodPhoto(photo: File): Promise<void> {
 /** How long to wait for an answer, in seconds. */
 const TIMEOUT = 90
 
-/** Returns the answer's text, `empty` if it has none, or `failed` if the request failed. */
+/**
+ * Returns the answer's text, `empty` if it has none, or `failed` if the request failed. Also fails if the menu can't be
+ * loaded: it says what the trainee is allergic to.
+ */
 async function ask(request: AiRequest, empty: string, failed: string): Promise<string> {
   try {
-    const response = await sendToAi(request, TIMEOUT)
+    const { data, error } = await menu.answer(app)
+    if (error) return failed
+    const rules = [request.system, avoidedRule(data.avoid), fatLossRule(app.clientData!)]
+    const system = rules.filter(Boolean).join('\n\n')
+    const response = await sendToAi({ ...request, system }, TIMEOUT)
     const answer = (await response.json()) as AiAnswer
     return withoutHalfLine(readText(answer)) || refusalIn(answer) || empty
   } catch {
