@@ -57,3 +57,19 @@ export function allAvoided(known: readonly string[], also: readonly string[]): s
   }
   return [...byWord.values()]
 }
+
+/**
+ * Combines two versions of a list that were both made from `before`. An entry that one of them has added stays, and one that
+ * either has taken off is gone.
+ */
+export function mergedAvoided(
+  mine: readonly string[],
+  theirs: readonly string[] = [],
+  before: readonly string[] = [],
+): string[] {
+  const left = theirs.filter((entry) => mine.includes(entry) || !before.includes(entry))
+  return allAvoided(
+    left,
+    mine.filter((entry) => !before.includes(entry)),
+  )
+}

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { storedPlan } from '../plans/stored.ts'
 import {
   changeMenu,
   followStoredMenu,
@@ -14,6 +15,34 @@ import {
 } from './menu.ts'
 import { saveNutrition, storeInstead } from './saving.ts'
 
+const row = (...avoid: string[]): StoredMenu => ({ plan: [], archive: [], day_targets: null, avoid })
+/** The trainee's row in the database. */
+let stored = { ...row(), updated_at: '' }
+/** What happens to the next save that would be stored. */
+let lost = ''
+const noAnswer = { data: null, error: { code: '', message: '', status: 0 } }
+const answer = vi.fn(async () => '')
+vi.mock('../../ui/ask.ts', () => ({ choose: () => answer() }))
+vi.mock('../../ui/toast.ts', () => ({ toast() {} }))
+vi.mock('../../backend.ts', () => {
+  const select = () => ({ eq: () => ({ maybeOne: async () => ({ data: stored, error: null }) }) })
+  const update = (values: object) => ({
+    eq: () => ({
+      eq: (_: string, version: string) => ({
+        async returning() {
+          if (version !== stored.updated_at) return { data: [], error: null }
+          const how = lost
+          lost = ''
+          if (how === 'loses the request') return noAnswer
+          const given = Object.entries(values).filter(([, value]) => value !== undefined)
+          stored = { ...stored, ...Object.fromEntries(given), updated_at: `${stored.updated_at}+` }
+          return how === 'loses the answer' ? noAnswer : { data: [stored], error: null }
+        },
+      }),
+    }),
+  })
+  return { sb: { from: () => ({ select, update }) } }
+})
 vi.mock('../../ui/draw.ts', () => ({ changed() {}, redraw() {}, drawnWithPage() {}, update: Object.assign }))
 
 test('a menu from the archive is stored with what the trainee doesn’t eat, if that wasn’t stored yet', async () => {
@@ -31,8 +60,6 @@ test('a menu from the archive is stored with what the trainee doesn’t eat, if 
   expect(save.mock.lastCall![0]).toMatchObject({ avoid: ['חלב', 'אגוזים'] })
   expect([menu.now.avoid, isUnsaved(menu)]).toEqual([['חלב', 'אגוזים'], false])
 })
-
-const row = (...avoid: string[]): StoredMenu => ({ plan: [], archive: [], day_targets: null, avoid })
 
 /** Opens a menu on a page whose saves end as `save` says. */
 function opened(stored: StoredMenu, page: object) {
@@ -67,16 +94,44 @@ test('each proposal of a deputy says what the trainee doesn’t eat, because ear
 })
 
 test.each([
-  ['unchanged', [], ['חלב']],
-  ['changed', ['אגוזים'], ['חלב', 'אגוזים']],
+  ['added here', ['חלב'], ['חלב', 'דגים (אלרגיה)'], ['חלב'], ['חלב', 'דגים (אלרגיה)']],
+  ['added there', ['חלב'], ['חלב'], ['חלב', 'דגים (אלרגיה)'], ['חלב', 'דגים (אלרגיה)']],
+  ['added on both sides', [], ['דגים'], ['חלב'], ['חלב', 'דגים']],
+  ['taken off here', ['חלב', 'דגים'], ['דגים'], ['חלב', 'דגים'], ['דגים']],
+  [
+    'taken off there, and another added here',
+    ['חלב', 'דגים'],
+    ['חלב', 'דגים', 'סויה'],
+    ['דגים'],
+    ['דגים', 'סויה'],
+  ],
+  ['taken off there, and an allergy here', ['דגים'], ['דגים (אלרגיה)'], [], ['דגים (אלרגיה)']],
 ])(
-  'after replacing another version, the editor has its allergies too: its own were %s',
-  async (_, mine, all) => {
-    const save = async () => ({ how: 'saved', replaced: row('חלב') })
-    const menu = opened(row(), { save })
-    if (mine.length) eats(menu, ...mine)
-    await saveNutrition(menu)
-    expect([menu.now.avoid, isUnsaved(menu)]).toEqual([all, false])
+  'whichever menu stays, what the trainee doesn’t eat has the changes of both sides: %s',
+  async (_, before, mine, theirs, both) => {
+    for (const stays of ['theirs', 'mine'])
+      for (const line of ['good', 'slow', 'loses the request', 'loses the answer']) {
+        lost = ''
+        const mealOf = (meal: string) => [{ meal, items: [] }]
+        stored = { ...row(...before), updated_at: '1' }
+        const document = storedPlan('nutrition_plans', { email: 'dana@example.test' })
+        const save = (values: object) => document.save(values)
+        const menu = opened((await document.read()).data!, { document, save })
+        stored = { ...row(...theirs), plan: mealOf('theirs'), updated_at: '2' }
+
+        changeMenu(menu, (now) => ({ ...now, plan: mealOf('mine') }), 'placed')
+        if (line !== 'slow') eats(menu, ...mine)
+        answer.mockResolvedValue(stays).mockImplementationOnce(async () => {
+          // The list was changed while the save was on its way.
+          if (line === 'slow') eats(menu, ...mine)
+          lost = line
+          return stays
+        })
+        await saveNutrition(menu)
+        if (line !== 'good') await saveNutrition(menu)
+        expect([stored.avoid, menu.now.avoid, isUnsaved(menu)]).toEqual([both, both, false])
+        expect([stored.plan, menu.now.plan]).toMatchObject([mealOf(stays), mealOf(stays)])
+      }
   },
 )
 

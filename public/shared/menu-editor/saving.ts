@@ -3,7 +3,7 @@
  * the background, where a phone may end it without notice. A failed save is reported, and retried with the next one.
  */
 import type { Failure } from '../../../backend/client/client.ts'
-import { allAvoided } from '../../../domain/nutrition/avoided-list.ts'
+import { mergedAvoided } from '../../../domain/nutrition/avoided-list.ts'
 import { type ArchivedMenu, withMealNames } from '../../../domain/nutrition/menu.ts'
 import { type MenuWithTargets, readMenuArchive } from '../../../domain/nutrition/menu-archive.ts'
 import { targetsOfMenu } from '../../../domain/nutrition/targets.ts'
@@ -32,6 +32,7 @@ const PAUSE = 1200
 const CHIP = 1600
 
 type How = MenuSaved['how']
+type Theirs = Extract<MenuSaved, { how: 'theirs' }>
 
 interface Saving {
   /** An edit is waiting for the next automatic save. */
@@ -120,26 +121,26 @@ const store = (menu: EditedMenu, silent: boolean): Promise<How> =>
     // A proposal stores nothing yet: until it is approved, each further one must hold all changes.
     if (page.savesItself()) Object.assign(menu, { stored: now, isReplaced: false })
     else menu.proposed = now
-    if (answer.replaced) keepTheirs(menu, answer.replaced, { archive, avoid })
+    if (answer.replaced) keepTheirs(menu, answer.replaced, archive)
     if (targets) page.showTargets(targets)
     return answer
   })
 
 /**
- * Takes over what a save has kept of the version that it replaced: the archive, and what the trainee doesn't eat. `sent`:
- * the values of these columns that were saved.
+ * Takes over what a save has kept of the version that it replaced: the archive, unless another one was `sent`, and what the
+ * trainee doesn't eat.
  */
-function keepTheirs(menu: EditedMenu, theirs: StoredMenu, sent: Partial<MenuDocument>): void {
+function keepTheirs(menu: EditedMenu, theirs: StoredMenu, sent?: MenuDocument['archive']): void {
   const { now, stored: saved, page } = menu
   const stored = {
     ...saved,
-    archive: sent.archive || page.isOwn ? saved.archive : readMenuArchive(theirs.archive),
-    avoid: sent.avoid ? allAvoided(theirs.avoid, sent.avoid) : theirs.avoid,
+    archive: sent || page.isOwn ? saved.archive : readMenuArchive(theirs.archive),
+    avoid: theirs.avoid,
   }
   const edited = {
     ...now,
     archive: now.archive === saved.archive ? stored.archive : now.archive,
-    avoid: now.avoid === saved.avoid ? stored.avoid : allAvoided(theirs.avoid, now.avoid),
+    avoid: mergedAvoided(now.avoid, theirs.avoid, saved.avoid),
   }
   Object.assign(menu, { stored, now: now === saved ? stored : edited })
 }
@@ -173,7 +174,9 @@ export async function storeInstead(
     const written = menu.now
     replaceMenu(menu, plan, { archive, day_targets, avoid })
     Object.assign(menu, { stored: menu.now, isReplaced: false })
-    if (answer.replaced) keepTheirs(menu, answer.replaced, { archive, avoid: changedAvoid })
+    // Changed during the request
+    if (written.avoid !== avoid) changeMenu(menu, (now) => ({ ...now, avoid: written.avoid }))
+    if (answer.replaced) keepTheirs(menu, answer.replaced, archive)
     if (stored) menu.page.showTargets(stored)
     if (written !== before) offerBack(menu, written)
     return answer
@@ -188,8 +191,8 @@ function inTurn(menu: EditedMenu, work: () => Promise<MenuSaved>): Promise<How> 
   const turn = async (): Promise<How> => {
     await last
     dropPending(menu) // this save includes the pending edits
-    const answer = await work()
-    if (answer.how === 'theirs') openTheirs(menu, answer.stored)
+    const ended = await work()
+    const answer = ended.how === 'theirs' ? await openTheirs(menu, ended) : ended
     saving.hasFailed = answer.how === 'failed' || answer.how === 'undecided'
     saving.error = answer.how === 'failed' ? answer.error : undefined
     // If a newer edit is already pending, its save includes these changes.
@@ -213,24 +216,35 @@ function dropPending(menu: EditedMenu): void {
   saving.isPending = false
 }
 
-/** Replaces the user's version with the stored one, and offers to undo that. */
-function openTheirs(menu: EditedMenu, stored: StoredMenu): void {
-  const mine = menu.now
+/**
+ * Replaces the user's version with the stored one, and offers to undo that. The user has chosen between the meals: what they
+ * have changed in the list of what the trainee doesn't eat joins the stored list, and is saved at once.
+ */
+async function openTheirs(menu: EditedMenu, chosen: Theirs): Promise<MenuSaved> {
+  const { now: mine, stored: before, page } = menu
+  const theirs = chosen.stored
   dropPending(menu)
-  takeStored(menu, stored)
+  takeStored(menu, theirs)
   offerBack(menu, mine)
+  const avoid = mergedAvoided(mine.avoid, theirs.avoid, before.avoid)
+  if (`${avoid}` === `${theirs.avoid}`) return chosen
+  const now = { ...menu.now, avoid }
+  update(menu, { now })
+  // Not by `page.save`, which would also pay for an AI menu that the user has just rejected.
+  const answer = await page.document.save({ plan: now.plan, avoid })
+  if (answer.how === 'theirs') return openTheirs(menu, answer)
+  if (answer.how === 'failed') toast(notSaved(answer.error), 'err')
+  if (answer.how !== 'saved') return answer
+  menu.stored = now
+  if (answer.replaced) keepTheirs(menu, answer.replaced)
+  return chosen
 }
 
 const offerBack = (menu: EditedMenu, mine: MenuDocument): void =>
   toast('נפתח התפריט השמור', 'info', {
     action: {
       label: 'החזר את הגרסה שלי',
-      run: () =>
-        changeMenu(menu, ({ archive, avoid }) => ({
-          ...mine,
-          archive,
-          avoid: allAvoided(avoid, mine.avoid),
-        })),
+      run: () => changeMenu(menu, ({ archive, avoid }) => ({ ...mine, archive, avoid })),
       stillApplies: menu.page.isOpen,
     },
   })

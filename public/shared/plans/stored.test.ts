@@ -36,5 +36,5 @@ test('a menu that replaces another version keeps the allergies of that one', asy
     ['אגוזים'],
     ['חלב', 'אגוזים'],
   ])
-  expect(saved).toMatchObject({ how: 'saved', replaced: { avoid: ['חלב'] } })
+  expect(saved).toMatchObject({ how: 'saved', replaced: { avoid: ['חלב', 'אגוזים'] } })
 })

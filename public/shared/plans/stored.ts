@@ -4,7 +4,7 @@
  * save names the version it started from. If another version was stored since, the user chooses which one stays.
  */
 import { type Answer, type Failure, NOT_ALLOWED, type Tables } from '../../../backend/client/client.ts'
-import { allAvoided } from '../../../domain/nutrition/avoided-list.ts'
+import { mergedAvoided } from '../../../domain/nutrition/avoided-list.ts'
 import { sb } from '../../backend.ts'
 import { isTemporary, isThereAlready } from '../../rows/answers.ts'
 import { hasValues } from '../../rows/latest.ts'
@@ -20,7 +20,10 @@ type Table = keyof typeof kinds
 type Row<T extends Table> = Tables[T]['row']
 
 export type Saved<T extends Table> =
-  /** `replaced`: another version, which the user has just chosen to replace. */
+  /**
+   * `replaced`: another version, which the user has just chosen to replace. Its `avoid` is the list that is stored now: it
+   * has the changes of both.
+   */
   | { how: 'saved'; replaced?: Row<T> }
   /** Only the editor has the changes. `error` is missing if the row rules refused the save. */
   | { how: 'failed'; error?: Failure }
@@ -100,9 +103,10 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
   // Both tables have these columns, and nothing here asks for others.
   const rows = sb.from(table as 'training_plans')
   const key = `${table} ${whose.email}`
-  let seen: string | null = null
-  /** The values of saves that got no answer. They may have been stored. */
-  let unanswered: object[] = []
+  /** The version that the next save starts from. */
+  let seen: Version | null = null
+  /** Saves that got no answer. They may have been stored. `avoid` is the list that the editor shows. */
+  let unanswered: { sent: object; avoid?: string[] }[] = []
 
   /** Asks again if the address changed during the request: under the old one the answer is empty. */
   async function look(): Promise<Answer<Row<'training_plans'> | null>> {
@@ -114,13 +118,15 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
   async function write(values: object, targets?: object): Promise<Answer<{ updated_at: string }[]>> {
     const { email } = whose
     if (targets) {
-      const menu = { p_menu: values, p_targets: targets, p_seen: seen, p_is_own: isOwn }
+      const menu = { p_menu: values, p_targets: targets, p_seen: seen?.updated_at, p_is_own: isOwn }
       const { data, error } = await sb.rpc('save_menu', { p_email: email, ...menu })
       return error ? { data: null, error } : { data: data ? [{ updated_at: data }] : [], error: null }
     }
     if (isOwn) return writeOwn(values)
-    if (seen)
-      return rows.update(values).eq('client_email', email).eq('updated_at', seen).returning('updated_at')
+    if (seen) {
+      const version = rows.update(values).eq('client_email', email).eq('updated_at', seen.updated_at)
+      return version.returning('updated_at')
+    }
     const answer = await rows.insert({ client_email: email, ...values }).returning('updated_at')
     return isThereAlready(answer.error) ? { data: [], error: null } : answer // someone else has stored the first plan
   }
@@ -130,7 +136,7 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     const answer = await sb.rpc('save_own_plan', {
       p_kind: kind,
       p_plan: plan,
-      p_seen: seen ?? '-infinity',
+      p_seen: seen?.updated_at ?? '-infinity',
       p_charges: charges,
       p_day_targets: day_targets === null ? {} : day_targets,
       p_avoid: avoid,
@@ -139,39 +145,45 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     return answer.data ? rows.select('updated_at').eq('client_email', whose.email) : { data: [], error: null }
   }
 
-  async function save(values: object, targets?: object): Promise<Saved<T>> {
+  async function save(values: Menu, targets?: object, avoid = values.avoid): Promise<Saved<T>> {
     const { data, error } = await write(values, targets)
     if (error) {
-      if (isTemporary(error)) unanswered.push(values)
+      if (isTemporary(error)) unanswered.push({ sent: values, avoid })
       return { how: 'failed', error }
     }
     if (data[0]) {
-      seen = data[0].updated_at
+      seen = { avoid: values.avoid ?? seen?.avoid, ...data[0] }
       unanswered = []
       return { how: 'saved' }
     }
     const now = await look()
     if (now.error) return { how: 'failed', error: now.error }
-    const stored = now.data
-    if (stored && stored.updated_at === seen) return { how: 'failed' }
+    const stored: Version | null = now.data
+    if (stored && stored.updated_at === seen?.updated_at) return { how: 'failed' }
     // Saving one's own plan creates a missing row, so there is no conflict to solve by saving again.
     if (!stored && isOwn) return { how: 'failed' }
-    const isOurs = stored && unanswered.some((sent) => hasValues(stored, sent))
+    const ours = stored && unanswered.find(({ sent }) => hasValues(stored, sent))
     const answer =
-      stored && !isOurs ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
+      stored && !ours ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
     if (!answer) return { how: 'undecided' }
-    seen = stored?.updated_at ?? null
+    const before = seen
+    seen = stored
     const theirs = stored as unknown as Row<T>
     if (answer === 'theirs') return { how: 'theirs', stored: theirs }
-    if (!stored || isOurs) return save(values, targets)
-    const saved = await save(withAvoidedOf(values, stored), targets)
-    return saved.how === 'saved' ? { replaced: theirs, ...saved } : saved
+    if (!stored) return save(values, targets)
+    // The question is about the meals. An allergy that was added on either side stays.
+    const merged = avoid && { avoid: mergedAvoided(avoid, stored.avoid, (ours ?? before)?.avoid) }
+    const saved = await save({ ...values, ...merged }, targets, avoid)
+    if (saved.how === 'saved') return { replaced: { ...theirs, ...merged }, ...saved }
+    // The editor doesn't know that version yet, so the next save must find it again.
+    if (saved.how !== 'theirs') seen = before
+    return saved
   }
 
   async function read(): Promise<Answer<Row<T> | null>> {
     await writes.get(key)
     const answer = await look()
-    if (!answer.error) seen = answer.data?.updated_at ?? null
+    if (!answer.error) seen = answer.data
     return answer as Answer<Row<T> | null>
   }
   let reading: ReturnType<typeof read> | null = null
@@ -194,13 +206,13 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
       const mayTake = () => writes.get(key) === saved && seen === before && isIdle() && !isInUse()
       // The whole row can be large, because it includes the archive.
       const version = await rows.select('updated_at').eq('client_email', whose.email).maybeOne()
-      if (!version.data || version.data.updated_at === seen || !mayTake()) return null
+      if (!version.data || version.data.updated_at === seen?.updated_at || !mayTake()) return null
       const { data } = await look()
       if (!data || !mayTake()) return null
-      seen = data.updated_at
+      seen = data
       return data as unknown as Row<T>
     },
-    seen: () => seen,
+    seen: () => seen?.updated_at ?? null,
     save(values, targets) {
       const saving = (writes.get(key) ?? Promise.resolve()).then(() => save(values, targets))
       writes.set(key, saving)
@@ -213,11 +225,8 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
 const isInUse = (): boolean =>
   !!document.querySelector('dialog[open], input:focus, textarea:focus, select:focus')
 
-/** Adds what another version of a menu leaves out. It may be an allergy, and the question doesn't name it. */
-function withAvoidedOf(values: Menu, { avoid: theirs = [] }: Menu): Menu {
-  return values.avoid ? { ...values, avoid: allAvoided(theirs, values.avoid) } : values
-}
 type Menu = Partial<Row<'nutrition_plans'>>
+type Version = Pick<Menu, 'avoid'> & { updated_at: string }
 
 const whichStays = (changed: string) =>
   choose(
