@@ -34,6 +34,7 @@ create table if not exists receipts (
 );
 create index if not exists idx_receipts_client on receipts (client_email);
 create index if not exists idx_receipts_coach on receipts (coach_email, id);
+create index if not exists idx_receipts_number on receipts (coach_email, (substring(receipt_number from '\d+$')::bigint));
 create index if not exists idx_receipts_split on receipts (split_deputy_email) where split_deputy_email is not null;
 create index if not exists idx_receipts_senior on receipts (coach_email) where split_deputy_email is not null;
 
@@ -51,6 +52,13 @@ create table if not exists private.deleted_receipts (
   state        text                                    -- who collected the money (senior, deputy), or: cancelled
 );
 create index if not exists idx_deleted_receipts on private.deleted_receipts (senior_email, receipt_id);
+-- The 42 in R-2026-0042. Up to version 1.1.0, it was one more than the highest id among the coach's earlier receipts.
+alter table private.deleted_receipts add column if not exists number bigint;
+update private.deleted_receipts gone set number = 1 + greatest(0,
+  (select max(id) from receipts where coach_email = senior_email and id < gone.receipt_id),
+  (select max(receipt_id) from private.deleted_receipts other
+   where other.senior_email = gone.senior_email and other.receipt_id < gone.receipt_id))
+where number is null;
 
 -- The deputy's share in each payment on the day when it was recorded. A receipt that is issued later carries this one.
 create table if not exists private.payment_shares (
@@ -89,7 +97,8 @@ declare
   places bigint;
 begin
   perform pg_advisory_xact_lock(hashtextextended('receipts of ' || r.coach_email, 0)); -- or two could get the same number
-  select 1 + greatest(max(id), (select max(receipt_id) from private.deleted_receipts where senior_email = r.coach_email), 0)
+  select 1 + greatest(0, max(substring(receipt_number from '\d+$')::bigint),
+                      (select max(gone.number) from private.deleted_receipts gone where senior_email = r.coach_email))
   into number from receipts where coach_email = r.coach_email;
   r.receipt_number := format('R-%s-%s', extract(year from r.receipt_date),
                              lpad(number, greatest(4, length(number)), '0')); -- lpad alone would cut 10000

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { smallWorld } from '../tests/database.ts'
+import { migrate } from '../backend/database/migrate.ts'
+import { databaseOf100, smallWorld } from '../tests/database.ts'
 import { coach, deputy, otherCoach, otherTrainee, owner, studioCoach, trainee } from '../tests/people.ts'
 
 const db = await smallWorld()
@@ -116,13 +117,14 @@ describe('a receipt issued by hand', () => {
 })
 
 describe('receipt numbers', () => {
-  test('follow the highest id among the coach’s receipts, have the receipt’s year, and are never cut', async () => {
-    expect((await issue(coach)).receipt_number).toBe('R-2026-0001')
-    expect((await issue(otherCoach, { client: otherTrainee })).receipt_number).toBe('R-2026-0001')
-    expect((await issue(coach, { date: '2025-12-31' })).receipt_number).toBe('R-2025-0002')
-    await db.sql`alter sequence receipts_id_seq restart with 9999`
-    await issue(coach)
-    expect((await issue(coach)).receipt_number).toBe('R-2026-10000')
+  test('count each coach’s own receipts over all years, have the receipt’s year, and are never cut', async () => {
+    const number = async (more = {}) => (await issue(coach, more)).receipt_number
+    expect(await number()).toBe('R-2026-0001')
+    for (const place of ['0001', '0002'])
+      expect((await issue(otherCoach, { client: otherTrainee })).receipt_number).toBe(`R-2026-${place}`)
+    expect([await number({ date: '2025-12-31' }), await number()]).toEqual(['R-2025-0002', 'R-2026-0003'])
+    await db.sql`update receipts set receipt_number = 'R-2024-9999' where receipt_number = 'R-2025-0002'`
+    expect(await number()).toBe('R-2026-10000')
   })
 
   test('differ even if months are marked and receipts issued at the same moment', async () => {
@@ -133,14 +135,38 @@ describe('receipt numbers', () => {
       ...[coach, coach, owner].map((me) => issue(me, small)),
     ])
     const numbers = await db.sql`select receipt_number from receipts`
-    expect(new Set(numbers.map((row) => row.receipt_number.slice(7))).size).toBe(6)
+    expect(numbers.map((row) => Number(row.receipt_number.slice(7))).toSorted()).toEqual([1, 2, 3, 4, 5, 6])
   })
 
   test('are not reused after a receipt was deleted with an account', async () => {
     await issue(coach)
     await issue(coach)
-    await db.sql`delete from receipts`
+    await db.sql`delete from receipts where receipt_number = 'R-2026-0002'`
     expect((await issue(coach)).receipt_number).toBe('R-2026-0003')
+    await db.sql`delete from receipts`
+    expect((await issue(coach)).receipt_number).toBe('R-2026-0004')
+  })
+
+  test('go on above those of version 1.0.0, also if the last of them was deleted', async () => {
+    const { sql, close } = await databaseOf100()
+    const last = async (coach: string) => {
+      const [row] = await sql`select id, substring(receipt_number from '\\d+$')::int as number from receipts
+        where coach_email = ${coach} order by id desc limit 1`
+      return row!
+    }
+    const [whole, short] = ['sagi@example.test', 'roni@example.test']
+    const before = [await last(whole), await last(short)] as const
+    await sql`insert into coaches (email, role) values (${short}, 'senior')`
+    await sql`delete from receipts where id = ${before[1].id}`
+    await migrate(sql, { forward: true })
+    for (const [i, me] of [whole, short].entries()) {
+      await sql.begin(async (sql) => {
+        await sql`select set_config('request.email', ${me}, true)`
+        await sql`select issue_receipt(my_trainees(), 5, 'ייעוץ', '2026-12-31') limit 1`
+      })
+      expect([me, (await last(me)).number]).toEqual([me, before[i]!.number + 1])
+    }
+    await close()
   })
 })
 

@@ -192,7 +192,8 @@ language plpgsql security definer set search_path = public, pg_temp as $$
 begin
   insert into private.deleted_receipts
   select old.id, old.coach_email, old.split_deputy_email, old.amount, old.split_pct,
-         case when old.cancelled_at is null then old.split_collector else 'cancelled' end;
+         case when old.cancelled_at is null then old.split_collector else 'cancelled' end,
+         substring(old.receipt_number from '\d+$')::bigint;
   return old;
 end $$;
 
