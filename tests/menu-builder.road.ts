@@ -278,6 +278,8 @@ test('a food that somebody doesn’t like stays in the menu until one press take
   await menu(panel).getByRole('button', { name: '+ הוסף', exact: true }).click()
   const window = panel.getByRole('dialog', { name: 'מחוץ לתפריט' })
   await window.getByLabel('מזון או סוג תזונה').fill('אגוזים')
+  await panel.keyboard.press('Enter')
+  await expect(window.getByRole('alert')).toHaveText('בחר סיבה')
   await window.getByRole('radio', { name: 'לא אוכל' }).click()
   await window.getByRole('button', { name: 'הוסף', exact: true }).click()
   // The list above the menu says it, and so does the AI's message below.

@@ -1,12 +1,12 @@
 /** The list of what the trainee doesn't eat, and where the menu has it all the same. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { allAvoided, wordOf } from '../../../domain/nutrition/avoided-list.ts'
+import { allAvoided, reasonIn, wordOf } from '../../../domain/nutrition/avoided-list.ts'
 import { typedEntries } from '../../../domain/nutrition/avoided-words.ts'
 import { avoidedInMenu, avoidedWarnings, withoutAvoided } from '../../../domain/nutrition/menu-avoided.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { update } from '../../ui/draw.ts'
-import { bindInput, textField } from '../../ui/field.ts'
+import { bindInput, formEnd, textField } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { choice } from '../../ui/tabs.ts'
@@ -93,12 +93,15 @@ async function allow(menu: EditedMenu, entry: string): Promise<void> {
 const ALLERGY = 'אלרגיה או רגישות'
 
 function openAdding(menu: EditedMenu): void {
-  const typed = { word: '', reason: ALLERGY, error: null as string | null }
+  const typed = { word: '', reason: null as string | null, isTried: false }
+  const entries = () => typedEntries(typed.word, typed.reason ?? '', foodsOf(menu))
+  /** An allergy takes far more out of AI menus than a dislike, so none is assumed. "בהיריון" says it itself. */
+  const lacksReason = () => typed.reason === null && !reasonIn(typed.word)
   const add = async () => {
-    const entries = typedEntries(typed.word, typed.reason, foodsOf(menu))
-    if (!entries.length) return update(typed, { error: 'צריך למלא' })
+    const added = entries()
+    if (!added.length || lacksReason()) return update(typed, { isTried: true })
     await sheet.close()
-    if (menu.page.isOpen()) changeMenu(menu, (now) => ({ ...now, avoid: allAvoided(now.avoid, entries) }))
+    if (menu.page.isOpen()) changeMenu(menu, (now) => ({ ...now, avoid: allAvoided(now.avoid, added) }))
   }
   const sheet = openSheet(
     { title: '🚫 מחוץ לתפריט' },
@@ -109,7 +112,7 @@ function openAdding(menu: EditedMenu): void {
           placeholder: 'למשל: אגוזים',
           autofocus: true,
           maxLength: 60,
-          error: typed.error,
+          error: typed.isTried && !entries().length ? 'כתוב שם של מזון' : null,
           ...bindInput(typed, 'word'),
         })}
         ${choice({
@@ -121,10 +124,7 @@ function openAdding(menu: EditedMenu): void {
           ],
           choose: (reason) => update(typed, { reason }),
         })}
-        <div class="buttons">
-          <button type="button" class="button" @click=${() => sheet.close()}>ביטול</button>
-          <button class="button main">הוסף</button>
-        </div>
+        ${formEnd(() => sheet.close(), 'הוסף', typed.isTried && lacksReason() ? 'בחר סיבה' : null)}
       </form>`,
   )
 }
