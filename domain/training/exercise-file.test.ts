@@ -161,6 +161,17 @@ test.each([
   ['מתח', 'Wide-Grip Pull-Up'],
   ['תאומים', 'Standing Calf Raise'],
   ['קפיצה בחבל', 'Jump Rope'],
+  ['לחיצת כתפיים עם מוט', 'Standing Barbell Overhead Press'],
+  ['לחיצת כתפיים עם מוט בישיבה', 'Seated Barbell Shoulder Press'],
+  ['מקבילים ספסל', 'Bench Dips'],
+  ['הרמות ברכיים במקבילים', "Captain's Chair Knee Raise"],
+  ['הרמת רגליים על מקבילים', undefined],
+  ['חתירה T', 'T-Bar Row'],
+  ['חתירה V', 'Seated Cable Row'],
+  ['פולי עליון עם מוט', 'Wide-Grip Lat Pulldown'],
+  ['פולי עליון V', 'Close-Grip Lat Pulldown'],
+  ['דדליפט רומני משקולות', 'Dumbbell Romanian Deadlift'],
+  ['ספליט סקוואט במשקל גוף', 'Dumbbell Split Squat'],
   // These name no exercise, although exercises have them in their names.
   ...['הליכה', 'אופניים', 'חבל', 'קפיצות', 'מוט', 'משקולות יד', 'עמידה', 'עם', '?'].map((name) => [
     name,
@@ -169,6 +180,19 @@ test.each([
 ])('%s has the video and muscles of the %s', (written, english) => {
   const found = findSameExercise(written, library)
   expect(records.find((record) => record.id === found?.id)?.english).toBe(english)
+})
+
+test.each([
+  ['an addition', (name: string) => `${name} איטי`],
+  ['a mark before it', (name: string) => `A1 ${name}`],
+  ['fewer small words', (name: string) => name.replace(/ (?:עם|על) /g, ' ')],
+  ['its words joined otherwise', (name: string) => name.replace(/ עם (?=[א-ת])/g, ' ב')],
+])('a name of the file with %s finds no other exercise', (_, written) => {
+  const names = records.map(({ id, name }) => ({ id, name: written(name.replace(/ ?\(.*\)/, '')) }))
+  const found = names.map(({ id, name }) => ({ id, name, found: findSameExercise(name, library)?.id }))
+  // What is left of "לחיצת כתפיים (ארנולד)" and of "דיפס (מקבילים) עם משקל" could be several exercises.
+  const wrong = found.filter((row) => row.found && row.found !== row.id && ![1229, 1265].includes(row.id))
+  expect(wrong).toEqual([])
 })
 
 test('every other name of an exercise leads to one in the file', () => {

@@ -145,15 +145,15 @@ export function recordExerciseName(name: string, table: ExerciseTable): string {
   let answer = answers.get(name)
   if (answer === undefined) {
     answer = aliases.get(normalName(name)) ?? nearest(name, table)
-    if (answer === name && table === TRAINEE_EXERCISES) answer = libraryName(name) ?? name
+    if (answer === name && table === TRAINEE_EXERCISES) answer = libraryName(mainWords(name)) ?? name
     answers.set(name, answer)
   }
   return answer
 }
 
 /** Returns the library's name for an exercise if the trainees' table has its main words: "לחיצת חזה עם מוט", "squat". */
-export const libraryName = (name: string): string | undefined =>
-  namesOf(TRAINEE_EXERCISES).byWords.get(mainWords(name).join(' '))
+export const libraryName = (main: readonly string[]): string | undefined =>
+  namesOf(TRAINEE_EXERCISES).byWords.get(main.join(' '))
 
 /** All names in both tables. */
 export const knownExerciseNames = onFirstUse(() =>

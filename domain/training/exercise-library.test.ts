@@ -5,7 +5,7 @@ import {
   type LibraryExercise,
   mergeCoachExercises,
 } from './exercise-library.ts'
-import { findLibraryMatch } from './exercise-match.ts'
+import { findLibraryMatch, findSameExercise } from './exercise-match.ts'
 import {
   enrichPlanForSave,
   NO_DEMO,
@@ -143,6 +143,16 @@ test('renaming also removes a video that was matched before the coach added thei
       video_url: '',
       cues: null,
     })
+})
+
+test('renaming also removes a video that version 1.1.0 matched to another exercise', () => {
+  const library = [
+    exercise(1, 'פוש פרס (לחיצת כתפיים במוט)', { video: 'videos/1.mp4' }),
+    exercise(2, 'לחיצת כתפיים בעמידה עם מוט', { video: 'videos/2.mp4' }),
+  ]
+  const press = { ...newExercise(), name: 'לחיצת כתפיים עם מוט', demo_ex_id: 1, video_url: 'videos/1.mp4' }
+  expect(findSameExercise(press.name, library)?.id).toBe(2)
+  expect(renamedExercise(press, 'לחיצת כתפיים', library)).toMatchObject({ demo_ex_id: null, video_url: '' })
 })
 
 test('a video that the coach uploads appears in plans that refer to the record without a video', () => {

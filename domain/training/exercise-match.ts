@@ -9,7 +9,7 @@ import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
 import { libraryName } from './exercise-identity.ts'
 import { type LibraryExercise, nameKey } from './exercise-library.ts'
 import { areSameWords, spelledWords } from './exercise-spelling.ts'
-import { hasSameWords, mainWords, namesExercise, nameWords } from './exercise-words.ts'
+import { hasSameWords, hasWords, mainWords, namesExercise, nameWords } from './exercise-words.ts'
 
 const LEAST_SCORE = 0.25
 
@@ -18,15 +18,19 @@ const namesOf = onFirstUseFor((library: readonly LibraryExercise[]) => {
   const candidates = library.map((exercise) => {
     const key = nameKey(exercise.name)
     const words = nameWords(key)
+    // Some have a second name in parentheses: "לחיצת רגליים (לג פרס) בעמידה רחבה".
+    const [first = '', second, rest = ''] = exercise.name.split(/[()]/)
+    const names = [first, ...(second?.split(',') ?? [])].map((start) => longWords(start + rest))
     return {
       exercise,
       key,
       words,
       wordSet: new Set(words),
       spelled: spelledWords(exercise.name),
-      main: mainWords(exercise.name),
-      // Some have a second name in parentheses.
-      names: exercise.name.split(/[()]/).map((name) => mainWords(name).join(' ')),
+      main: longWords(exercise.name),
+      letters: letters(exercise.name),
+      placed: placedWords(first + rest),
+      names: names.map(sorted),
     }
   })
   return {
@@ -34,6 +38,17 @@ const namesOf = onFirstUseFor((library: readonly LibraryExercise[]) => {
     candidates: candidates.filter(({ key }) => key),
   }
 })
+
+const sorted = (words: readonly string[]) => words.toSorted().join(' ')
+
+const longWords = (name: string) => mainWords(name).filter((word) => word.length > 1)
+
+/** Returns the single letters in a name, which stand for a bar or handle: "חתירת T", "ידית V". */
+const letters = (name: string) => mainWords(name).filter((word) => /^[a-z]$/.test(word))
+
+/** Returns a name's words, and a place as one word: "הרמת רגליים על מקבילים" doesn't contain the exercise "מקבילים". */
+const placedWords = (name: string) =>
+  spelledWords(name.replace(/ על (?=\S)/g, ' על')).filter((word) => word.length > 1)
 
 export const exerciseById = <Exercise extends LibraryExercise>(
   id: number | null | undefined,
@@ -72,6 +87,14 @@ export const foundIn100 = finder(
     (candidates.find((other) => other.key === key) ?? foundByWords(key, candidates))?.exercise,
 )
 
+/** Returns what version 1.1.0 found where it found another exercise: the push press for "לחיצת כתפיים עם מוט". */
+export const foundIn110 = finder((key, candidates) => {
+  const main = longWords(key)
+  if (!namesExercise(main)) return undefined
+  const found = foundByWords(key, candidates) ?? candidates.find((other) => hasSameWords(main, other.main))
+  return found?.exercise
+})
+
 /**
  * Returns the exercise of this name, followed by the earlier ones. Once a coach adds their own video, the name means the
  * coach's record. Plans saved before that still refer to the record that it meant then.
@@ -96,44 +119,81 @@ export function everySameExercise(name: string, library: readonly LibraryExercis
 type Candidates = ReturnType<typeof namesOf>['candidates']
 
 function sameIn(key: string, candidates: Candidates): LibraryExercise | undefined {
-  const main = mainWords(key)
-  const text = main.join(' ')
   const exact = candidates.find((other) => other.key === key)
-  if (exact || !text) return exact?.exercise
-  if (!namesExercise(main) && !otherNames().has(text))
-    return candidates.find((other) => other.names.includes(text))?.exercise
-  const name = nameKey(otherNames().get(text) ?? libraryName(key))
-  const found =
+  if (exact) return exact.exercise
+  const said = letters(key)
+  const alike = said.length
+    ? candidates.filter((other) => said.every((letter) => other.letters.includes(letter)))
+    : []
+  return (sameByWords(key, alike) ?? sameByWords(key, candidates))?.exercise
+}
+
+/** Prefers exercises that have exactly the main words of a name to those that only contain them or are contained. */
+function sameByWords(key: string, candidates: Candidates): Candidates[number] | undefined {
+  const main = longWords(key)
+  const text = main.join(' ')
+  const anyOrder = sorted(main)
+  const named = text ? candidates.find(({ names }) => names.includes(anyOrder)) : undefined
+  const otherName = otherNames().get(text)
+  if (!namesExercise(main) && !otherName) return named
+  const name = nameKey(otherName ?? libraryName(main))
+  const [words, spelled, placed] = [nameWords(key), spelledWords(key), placedWords(key)]
+  return (
     candidates.find((other) => other.key === name) ??
-    foundByWords(key, candidates) ??
-    (main.length > 1 ? candidates.find((other) => hasSameWords(main, other.main)) : undefined)
-  return found?.exercise
+    named ??
+    candidates.find((other) => areSameWords(placed, other.placed) || areSameWords(spelled, other.spelled)) ??
+    candidates.find((other) =>
+      main.length > 1 ? hasWords(other.main, main) : hasWords(other.words, words),
+    ) ??
+    containedIn(placed, candidates)
+  )
+}
+
+/** Returns the exercise whose name a longer one contains: the first, and of two that begin together, the longer. */
+function containedIn(typed: readonly string[], candidates: Candidates): Candidates[number] | undefined {
+  const inside = candidates.filter(({ placed }) => hasWords(typed, placed))
+  // "לחיצת כתפיים (ארנולד)" says too little without its second name.
+  if (!inside.some(({ names }) => names.length === 1)) return undefined
+  const start = ({ placed }: Candidates[number]) => ` ${typed.join(' ')} `.indexOf(` ${placed.join(' ')} `)
+  return inside.toSorted((a, b) => start(a) - start(b) || b.placed.length - a.placed.length)[0]
 }
 
 /** Names that find another exercise here than in the trainees' records, which join some: a video shows only one. */
 export const OTHER_NAMES: Readonly<Record<string, string>> = {
-  'לחיצת חזה בשכיבה עם מוט': 'בנץ פרס',
+  'לחיצת חזה בשכיבה עם מוט': "בנץ פרס, בנצ' פרס, בנץ",
+  'לחיצת חזה בשכיבה עם משקולות': 'לחיצת חזה בדמבלים',
   'פרפר חזה במכונה (פק דק)': 'פרפר במכונה',
   'שכיבות סמיכה רגילות (פוש אפס)': 'פוש אפ, push up, pushup',
-  'הרחקות לצדדים עם משקולות (הרחקת כתפיים)': 'הרחקה לצדדים, הרחקות כתפיים, lateral raise',
+  'הרחקות לצדדים עם משקולות (הרחקת כתפיים)': 'הרחקה לצדדים, הרחקה לצד, הרחקות כתפיים, lateral raise',
+  'הרמות קדמיות עם משקולות': 'הרמה קדמית',
   'חתירה בהטיה עם מוט (חתירה במוט)':
     'חתירה במוט, חתירה במוט חופשי, חתירה בהטיה, barbell row, bent over row, bent over barbell row',
-  'חתירה עם כבל בישיבה': 'חתירה',
+  'חתירה עם כבל בישיבה': 'חתירה, חתירה בישיבה',
+  'משיכת פולי עליון באחיזה רחבה - פרונציה': 'פולי עליון עם מוט',
+  'פולי עליון באחיזה ניטרלית (לאט פולדאון)': 'פולי עליון עם חבל',
   'מתח באחיזה רחבה (פול אפ, מתח רחב)': 'מתח, pull up, pullup',
+  'עליות מתח Chin Up': "צ'ין אפ",
+  'עליות על קופסה עם משקולות (סטפ אפ)': 'עליות על קופסה',
   'לחיצת כתפיים עם משקולות בישיבה': 'לחיצת כתפיים, לחיצת כתפיים עם משקולות',
+  'לחיצת כתפיים בעמידה עם מוט': 'לחיצת כתפיים במוט, מיליטרי פרס, אוברהד פרס',
   "לאנג' לאחור עם משקולות (לאנץ)": 'לאנץ',
-  'דדליפט קלאסי': 'דדליפט במוט',
+  'דדליפט קלאסי': 'דדליפט במוט, דד ליפט',
+  'פשיטת ברכיים במכונה (לג אקסטנשן)': 'פשיטת ברך, פשיטת ברך במכונה',
+  'כפיפת ברכיים בשכיבה במכונה (לג קרל)': 'כפיפת ברך',
   'כפיפת מרפקים עם משקולות (יד קדמית)': 'יד קדמית עם משקולות, יד קדמית בדאמבלים, dumbbell curl',
   'פשיטת מרפקים עם חבל בפולי עליון': 'יד אחורית עם חבל',
+  'פשיטת מרפקים בפולי עליון': 'פושדאון',
   'חתירה עם משקולות יד': 'חתירה עם משקולת',
   'לחיצת כתפיים במכונה בישיבה': 'כתפיים במכונה',
+  'פאוור קלין עם מוט': 'קלין',
+  'הרמות ברכיים על מתקן מקבילים': 'הרמות ברכיים במקבילים',
 }
 
 const otherNames = onFirstUse(
   () =>
     new Map(
       Object.entries(OTHER_NAMES).flatMap(([name, others]) =>
-        others.split(', ').map((other) => [mainWords(other).join(' '), name]),
+        others.split(', ').map((other) => [longWords(other).join(' '), name]),
       ),
     ),
 )

@@ -8,7 +8,13 @@
  * - `needsVideo` doesn't match by name either, and checks only the exercise's `video_url`.
  */
 import { isFilmed, type LibraryExercise, nameKey } from './exercise-library.ts'
-import { everySameExercise, exerciseById, findSameExercise, foundIn100 } from './exercise-match.ts'
+import {
+  everySameExercise,
+  exerciseById,
+  findSameExercise,
+  foundIn100,
+  foundIn110,
+} from './exercise-match.ts'
 import { isSameExercise } from './exercise-words.ts'
 import type { Day, Exercise } from './plan.ts'
 
@@ -109,6 +115,7 @@ export function renamedExercise(exercise: Exercise, name: string, library: Libra
   const { demo_ex_id } = exercise
   const matchedByName =
     demoIdOf(exercise, library) !== demo_ex_id ||
+    foundIn110(exercise.name, library)?.id === demo_ex_id ||
     everySameExercise(exercise.name, library).some(({ id }) => id === demo_ex_id)
   if (name === exercise.name || (!matchedByName && demo_ex_id !== NO_DEMO)) return { ...exercise, name }
   return { ...exercise, name, demo_ex_id: null, video_url: '', cues: null }

@@ -1,6 +1,6 @@
 /** Searching exercises while typing: name suggestions, and the list of demo videos. */
 import { isFilmed, type LibraryExercise, nameKey, plainMarks } from './exercise-library.ts'
-import { findLibraryMatch } from './exercise-match.ts'
+import { findLibraryMatch, findSameExercise } from './exercise-match.ts'
 
 type Library = readonly LibraryExercise[]
 
@@ -42,8 +42,8 @@ export function demoChoices(library: Library, search: string, exerciseName: stri
     const name = nameKey(exercise.name)
     return !!wanted && (name.includes(wanted) || wanted.includes(name))
   }
-  const best = findLibraryMatch(exerciseName, library)
-  const first = best?.video ? [best] : []
+  const best = [findSameExercise(exerciseName, library), findLibraryMatch(exerciseName, library)]
+  const first = best.filter((exercise) => !!exercise?.video) as LibraryExercise[]
   return [...new Set([...first, ...withVideo.filter(near), ...withVideo])].slice(0, 60)
 }
 

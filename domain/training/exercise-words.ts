@@ -16,13 +16,15 @@ export const mainWords = (name: string): string[] =>
 
 /** Words that alone name no exercise: other activities, equipment, and ways to move. */
 const NO_EXERCISE =
-  /^(?:הליכה|אופניים|קפיצ(?:ה|ות)|חבל|מוט|משקול(?:ת|ות)|משקל|גומי(?:יה|ה)|ספסל|כדור|קיר|קופסה|מכונה|כבל(?:ים)?|פלטה|יד(?:יים)?|כתפיים|רגל|אחת|לחיצה|משיכה|הרמה|ירידה|עליות|כפיפות)$/
+  /^(?:הליכה|אופניים|קפיצ(?:ה|ות)|חבל|מוט|משקול(?:ת|ות)|משקל|גומי(?:יה|ה)|ספסל|כדור|קיר|קופסה|מכונה|כבל(?:ים)?|פלטה|יד(?:יים)?|כתפיים|רגל|אחת|לחיצה|משיכה|הרמה|ירידה|עליות|כפיפות|up)$/
+
+/** Tells whether a list has all words of another one in a row. */
+export const hasWords = (words: readonly string[], others: readonly string[]): boolean =>
+  others.length > 0 && ` ${words.join(' ')} `.includes(` ${others.join(' ')} `)
 
 /** Tells whether one list has all words of the other in a row. */
-export function hasSameWords(words: readonly string[], others: readonly string[]): boolean {
-  const [a, b] = [` ${words.join(' ')} `, ` ${others.join(' ')} `]
-  return words.length > 0 && others.length > 0 && (a.includes(b) || b.includes(a))
-}
+export const hasSameWords = (words: readonly string[], others: readonly string[]): boolean =>
+  hasWords(words, others) || hasWords(others, words)
 
 /** Tells by its main words whether a name says which exercise it is. */
 export const namesExercise = (main: readonly string[]): boolean =>
