@@ -256,8 +256,9 @@ begin
   where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, own) and total <> places;
 end $$;
 
-/* Sets the price of the present period's unpaid months, or of those that had the price `p_was`, but not of those from a
-   longer plan. The charge of an automatic renewal changes with them; a price that the coach has charged by hand stays. */
+/* Sets the price of the present period's unpaid months, or of those that had the price `p_was`, but not of those that are left
+   of a longer plan. Hidden months may return, so they get it too, unless they remember a payment. The charge of an automatic
+   renewal changes with them; a price that the coach has charged by hand stays. */
 create or replace function private.reprice(
   trainee clients, p_monthly numeric, p_months int, p_was numeric default null
 ) returns void
@@ -268,7 +269,8 @@ begin
     from client_payments m
     left join client_debt_transactions d on d.id = charge_id and origin is distinct from 'renewal'
     where (m.client_email, m.coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
-      and seq <= p_months and not paid and list_price <> p_monthly and (list_price = p_was) is not false
+      and (seq <= p_months or hidden_by is not null) and not paid and paid_at is null
+      and list_price <> p_monthly and (list_price = p_was) is not false
   ), charged as (
     update client_debt_transactions d set amount = d.amount + change
     from (select charge_id, sum(p_monthly - amount) as change from months where is_free group by charge_id) changed

@@ -387,6 +387,13 @@ test('a new price list counts from the next period; a new price for the trainee 
   expect((await amounts()).at(-1)).toBe(1100) // not begun yet
 })
 
+test('months that return have the price that was corrected in the meantime', async () => {
+  await change({ coaching_start: today, plan_type: 'ליווי חצי שנה', subscription_price: 650 })
+  await change({ plan_type: 'ליווי חודשי', subscription_price: 600 })
+  await change({ plan_type: 'ליווי 3 חודשים' })
+  expect(await amounts()).toEqual([600, 600, 600])
+})
+
 test('the form reads beforehand what a change will ask for, and nothing is stored by that', async () => {
   const owed = async (changes: Row[], me = coach) =>
     (
