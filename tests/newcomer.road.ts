@@ -41,11 +41,11 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   }
   await page.getByRole('link', { name: 'לדף הכניסה' }).click()
   await enter()
+  await page.waitForURL('/join/?plan=m6')
   const lapsed = page.getByRole('heading', { name: 'הבקשה פגה' })
   await expect(lapsed).toBeVisible()
-  await page.goto('/join/')
-  await expect(lapsed).toBeVisible()
   await page.goto('/dashboard/')
+  await expect(lapsed).toBeVisible()
   await page.getByLabel('קראתי את התקנון').check()
   await page.getByRole('button', { name: 'שליחת בקשה' }).click()
   await expect(page.getByRole('heading', { name: 'ממתין לאישור' })).toBeVisible()
@@ -94,6 +94,49 @@ test('a visitor reads the terms without scripts, applies, is let in by mail, and
   await expect(request).toContainText('מבקש לחדש')
   await approve('↻ חדש חודש', 'חדש')
   await page.context().close()
+})
+
+test('the app doesn’t offer the self-serve track to a coach’s client whose month is over. She asks at its own page, signed in', async ({
+  browser,
+  pageOf,
+  town,
+}) => {
+  const { email, password } = town.account('ended')
+  const app = await pageOf('ended')
+  const own = app.locator('#own-track')
+  const openOffers = async () => {
+    await app.goto('/dashboard/')
+    await app.getByRole('button', { name: '🔄 חדש ליווי' }).first().click()
+    await expect(app.getByRole('heading', { name: '🔄 חידוש מנוי' })).toBeVisible()
+  }
+  await openOffers()
+  await expect(own).toBeHidden()
+
+  const page = await (await browser.newContext({ baseURL: town.url })).newPage()
+  const ask = async () => {
+    await page.getByLabel('קראתי את התקנון').check()
+    await page.getByRole('button', { name: 'שליחת בקשה' }).click()
+  }
+  const leaves = page.getByText('אחרי האישור המאמן שלך כבר לא ילווה אותך')
+  await page.goto('/join/')
+  await page.getByRole('radio', { name: 'חצי שנה' }).click()
+  await page.getByLabel('שם מלא').fill('יובל')
+  await page.getByLabel('מייל').fill(email)
+  await page.getByLabel('טלפון').fill('050-5550203')
+  await expect(leaves).toBeHidden()
+  await ask()
+  await page.getByRole('link', { name: 'לדף הכניסה' }).click()
+  await page.getByRole('tab', { name: 'סיסמה' }).click()
+  await page.getByLabel('כתובת אימייל').fill(email)
+  await page.getByLabel('סיסמה', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
+  await expect(leaves).toBeVisible()
+  await ask()
+  await expect(page.getByRole('heading', { name: 'הבקשה התקבלה' })).toBeVisible()
+  await page.context().close()
+
+  await openOffers()
+  await expect(own).toContainText('ביקשת מסלול של חצי שנה. הבקשה ממתינה לאישור')
 })
 
 test('a new trainee without a password, and somebody who is new here, find the way on the sign-in page', async ({

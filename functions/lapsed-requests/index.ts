@@ -17,9 +17,9 @@ export default {
     const html = letter({
       happened: 'ביקשת מסלול עצמאי ב-',
       siteUrl,
-      next: 'לא ענינו לך בתוך שלושה ימי עסקים, ולכן הבקשה פגה. אפשר לבקש שוב.',
+      next: 'לא ענינו לך בתוך שלושה ימי עסקים, ולכן הבקשה פגה. היכנס לחשבון, ואז בקש שוב.',
       button: 'לבקשה חדשה',
-      link: `${siteUrl}/login/#link`,
+      link: `${siteUrl}/login/?join#link`,
       smallPrint: 'בדף הכניסה מבקשים קישור עם המייל הזה. לא ביקשת להצטרף? אפשר להתעלם.',
     })
     let told = 0

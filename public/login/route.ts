@@ -12,14 +12,23 @@ const TRAINEE_APP = '/dashboard/'
 const ROUTE_TIMEOUT_MS = 4000
 const ROUTE = 'zv_route'
 
+/**
+ * Returns where to go on for somebody who signs in only to ask for a self-serve track: `/login/?join=m3` leads back to `/join/`.
+ * It takes no other page's address, because anybody can write a link.
+ */
+function backToRequest(): string | null {
+  const plan = new URLSearchParams(location.search).get('join')
+  return plan === null ? null : `/join/?${new URLSearchParams({ plan })}`
+}
+
 export async function redirect(email: string): Promise<void> {
   if (email === settings.adminEmail) return location.assign(OWNER_CONSOLE)
   const page = await within(ROUTE_TIMEOUT_MS / 1000, pageOf(email))
-  if (!page) return location.assign(lastRoute())
+  if (!page) return location.assign(backToRequest() ?? lastRoute())
   // An expired session may show only when it is used. The person then signs in again on this page.
   if (!(await sb.auth.session())) return
   remember(ROUTE, page)
-  location.assign(page)
+  location.assign(backToRequest() ?? page)
 }
 
 /**

@@ -1,7 +1,16 @@
 import { expect, test, vi } from 'vitest'
+import { currentDay } from '../../../../domain/calendar.ts'
 import { coachRow, hasCoach } from '../../coach.ts'
 import { app, type Coach, ownTrainee, type Trainee } from '../../state.ts'
-import { awaitsPeriod, contentIsLocked, daysInAll, daysLeft, isRenewing, renewsByItself } from './period.ts'
+import {
+  awaitsPeriod,
+  contentIsLocked,
+  daysInAll,
+  daysLeft,
+  isRenewing,
+  renewsByItself,
+  showsTrack,
+} from './period.ts'
 import { endedFreeze } from './unfreeze.ts'
 
 vi.mock('../../../backend.ts', () => ({ sb: {} }))
@@ -81,6 +90,42 @@ test.each([
       .join(', '),
   ).toBe(expected)
 })
+
+const owner = 'owner@example.test'
+const waits = { freelancer_status: 'pending', pending_since: currentDay() }
+
+test.each<[string, Partial<Trainee>, object | null, boolean]>([
+  ['a coach', {}, { role: 'senior' }, false],
+  ['a coach, and an own request that waits', waits, { role: 'senior' }, true],
+  [
+    'a coach with whom they renewed after such a request',
+    { ...waits, coaching_end: '2099-01-01' },
+    {},
+    false,
+  ],
+  ['a coach, and earlier a track', { freelancer_since: '2025-01-01' }, { role: 'senior' }, false],
+  ['the owner, and earlier a track', { freelancer_since: '2025-01-01', coach_email: owner }, null, false],
+  [
+    'nobody since a track: the row only names the owner',
+    { freelancer_since: '2025-01-01', coach_email: owner, has_own_dates: false },
+    null,
+    true,
+  ],
+  ['a coach who was removed', {}, null, true],
+])(
+  'the app shows the self-serve track, once the coaching is over, to whoever has %s',
+  (_, more, coach, is) => {
+    const trainee = {
+      coach_email: 'coach@example.test',
+      coaching_end: '2026-01-01',
+      auto_renew: false,
+      ...more,
+    }
+    ownTrainee.know(app, trainee as Trainee)
+    coachRow.know(app, coach as Coach | null)
+    expect(showsTrack()).toBe(is)
+  },
+)
 
 const frozen = (frozen_until: string, coaching_end: string) => ({
   frozen_until,

@@ -79,3 +79,10 @@ export function mayAskForTrack(): boolean {
   const hadTrack = !!trainee.freelancer_since && trainee.coach_email === settings.adminEmail
   return hadTrack || !hasCoach() || contentIsLocked()
 }
+
+/**
+ * True for people to whom the app shows the self-serve track. It doesn't invite coaches' trainees away: they ask at `/join/`, and
+ * see only their own waiting request. Somebody without a period, whose row names the platform's owner, has no coach.
+ */
+export const showsTrack = (): boolean =>
+  mayAskForTrack() && (!hasCoach() || !hasPeriod(app.clientData!) || hasAskedForTrack())

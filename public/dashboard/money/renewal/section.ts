@@ -16,7 +16,7 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { contentIsLocked, hasAskedForTrack, mayAskForTrack, mayRenew } from '../../app/coaching/period.ts'
+import { contentIsLocked, hasAskedForTrack, mayRenew, showsTrack } from '../../app/coaching/period.ts'
 import { coachRow, hasCoach, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
@@ -42,7 +42,7 @@ export const renewalSection: AppSection = {
         ${coachRow.view(app, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
         ${hasAsked() ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
       </section>
-      ${mayAskForTrack() ? ownTrack('own-track') : nothing}`
+      ${showsTrack() ? ownTrack('own-track') : nothing}`
   },
 }
 
