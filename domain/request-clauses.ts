@@ -3,7 +3,7 @@
 /** A whole word, also with "ו" or "ש" before it. Hebrew letters are no word characters for `\b`. */
 const word = (words: string) => new RegExp(`(?<!\\p{L})[וש]?(?:${words})(?!\\p{L})`, 'iu')
 
-const FORBIDS = word(
+export const FORBIDS = word(
   'לא(?! (?:לשכוח|תשכח|לוותר|פחות|רק))|אל(?= ת)|בלי|ללא|אין|איננ[ויה]|אי[- ]אפשר|אסור(?:ה|ים|ות)?|אסר(?:ה|ו)?|נמנע(?:ת|ים)?|להימנע|שונא(?:ת|ים)?|חוץ(?! מזה)|מלבד(?! ז)|למעט|במקום|no|not|without',
 )
 const IS_OVER = word(

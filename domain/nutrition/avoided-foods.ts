@@ -17,6 +17,8 @@ import type { Foods } from './foods.ts'
 interface Group {
   /** The words that mean this group when somebody doesn't eat them. Pages show the first one. */
   said: string
+  /** Foods that people name when they are allergic to this group, such as a snack of peanuts. */
+  blamed?: string
   foods?: string
   /** Names that look like these foods, but aren't. */
   others?: string
@@ -55,7 +57,7 @@ const SWEETS =
 
 const GROUPS: Readonly<Record<string, Group>> = {
   nuts: {
-    said: 'אגוזים, אגוז, אגוזי עץ, פיצוחים, nuts, nut',
+    said: 'אגוזים, אגוז, אגוזי, אגוזי עץ, פיצוחים, nuts, nut',
     all: ['peanuts'],
     foods:
       'אגוז*, שקד, שקדי, קשיו, קאשיו, פיסטוק*, פקאן*, לוז, מקדמיה, צנובר*, ערמון, מרציפן, נוגט, נוטלה, פרלין, בקלאווה, בקלוואה, פסטו, וולדורף, פררו, קינדר בואנו, אמרטי, קרוקנט, מקרון, מוחמרה, דוקה, פיצוחים, פסק זמן, טורטית, רפאלו, טובלרון, almond*, cashew*, walnut*, pistachio*, hazelnut*, pecan*, nuts',
@@ -63,7 +65,8 @@ const GROUPS: Readonly<Record<string, Group>> = {
     unsure: `גרנולה, מוזלי, טרייל, ${BAKED}, ${SNACKS}, קינדר, ממרח שוקולד, קינוח*, חלווה, לחם זרעים, לחם דגנים, כדורי אנרגיה, כדורי תמרים`,
   },
   peanuts: {
-    said: 'בוטנים, בוטן, peanut, peanuts',
+    said: 'בוטנים, בוטן, אגוזי אדמה, peanut, peanuts',
+    blamed: 'במבה',
     foods: 'בוטן, בוטני, במבה, סניקרס, קבוקים, (פאד|פד) תאי, סאטה, סאטיי, סאטאי, peanut*, pb2',
     unsure: `אגוזים, גרנולה, מוזלי, ${SNACKS}, נוגט, פיצוחים, ${BAKED}, כדורי אנרגיה`,
   },
@@ -77,19 +80,22 @@ const GROUPS: Readonly<Record<string, Group>> = {
       'פלאפל, שווארמה, סושי, מוקפץ*, נודלס, לחמניי*, לחמניה, בייגל*, קרקר*, גרנולה, חטיף אנרגיה, לחם זרעים, לחם חמישה זרעים, לחם דגנים, גריסיני, חלה',
   },
   milk: {
-    said: 'חלב, חלבי, חלביים, מוצר חלב, חלב פרה, חלב ניגר, חלבון חלב, חלבוני חלב, קזאין, dairy, milk',
-    all: ['cheese'],
+    said: 'חלב, חלבי, חלביים, מוצר חלב, חלב פרה, חלב ניגר, חלבון חלב, חלבוני חלב, מי גבינה, חלבון מי גבינה, קזאין, dairy, milk',
+    blamed: 'ויי, וואי, whey',
+    all: ['cheese', 'butter'],
     foods: `חלב, חלבי, חלבית, יוגורט*, שמנת, חמאה, גהי, קפיר, אשל, לבן (1.5%|3%), איירן, לאסי, צזיקי, צאטציקי, רייטה, סקיר, מעדן, מעדני, ויי, וואי, קזאין, whey, casein, wpi, אבקת חלבון, חלבון מי, שייק חלבון, משקה חלבון, פרוטאין, סקופ* חלבון, גיינר, פודינג*, גלידה, שלגון*, מגנום, טילון, שוקו, מילקשייק, מלבי, סחלב, קפוצינו, לאטה, הפוך, אייס קפה, קצפת, מוקרם, מוקרמת, פנקוטה, רוויון, בר חלבון, קרם פרש, בשמל, טירמיסו, פנה קוטה, אלפרדו, קרמבו, קינדר, שוקולד לבן, חטיף חלבון, חטיפי חלבון, פיצה, לזניה, סלט קיסר, סלט יווני, רביולי, קרם ברולה, נוטלה, מילקה, מרס, סניקרס, באונטי, רפאלו, טובלרון, מקופלת, ${SWEETS}, יופלה, דנונה, מילקי, דני, גמדים, אקטימל, חצאפורי, שוקולד פרה, milk, yogurt*, butter`,
-    others: `(חלב|יוגורט|שמנת|מעדן|חמאת|גלידת|קרם|משקה|אבקת חלבון|חלבון|שייק חלבון) (מ|מ?חלב )?(${PLANTS}|ביצה|ביצים|קולגן), פודינג (סויה|שקדים|קוקוס|ציה), ${INSTEAD} (חלב|שמנת|חמאה|יוגורט), גלידת סורבה, גלידת פרווה, לגלידה, יין רוזה, ארטיק, חלב אם, תירס גמדי, לזניה בשרית, (peanut|almond|cashew|nut) butter, (soy|almond|oat|rice|coconut) (milk|yogurt)`,
+    others: `פיסטוק* חלבי*, (חלב|יוגורט|שמנת|מעדן|חמאת|גלידת|קרם|משקה|אבקת חלבון|חלבון|שייק חלבון) (מ|מ?חלב )?(${PLANTS}|ביצה|ביצים|קולגן), פודינג (סויה|שקדים|קוקוס|ציה), ${INSTEAD} (חלב|שמנת|חמאה|יוגורט), גלידת סורבה, גלידת פרווה, לגלידה, יין רוזה, ארטיק, חלב אם, תירס גמדי, לזניה בשרית, (peanut|almond|cashew|nut) butter, (soy|almond|oat|rice|coconut) (milk|yogurt)`,
     free: `${VEGAN}, פרווה, סורבה`,
     unsure: `${BAKED}, ${SNACKS}, (פירה), סופלה, מוס, קנלוני, ארנציני, סקונס, קוגל, לחמניות חלב, רוזה, ממרח אגוזי לוז, ממרח שוקולד, טראפלס, רוטב פטריות, רוטב שום, מרק כתום, מרק קרם, קרם, קיש, פשטידה, ניוקי, בלינצס, ריזוטו, סטרוגנוף, מוסקה, מסאלה, באטר ציקן, גרנולה, קינוח*, מלבין קפה, מרגרינה, חלבה, חלווה`,
     is: (name) => /^לבן(?: מבושל.*)?$/.test(name),
   },
   lactose: {
     said: 'לקטוז, lactose',
+    foods: 'לקטוז',
     all: ['milk'],
     free: 'דל לקטוז, דלת לקטוז, מופחת לקטוז',
   },
+  butter: { said: 'חמאה, butter', foods: 'חמאה, גהי, butter', others: `חמאת (${PLANTS})`, free: VEGAN },
   cheese: {
     said: 'גבינות, גבינה, גבינת',
     foods:
@@ -127,7 +133,7 @@ const GROUPS: Readonly<Record<string, Group>> = {
     free: VEGAN,
   },
   raw: {
-    said: 'דג נא, דגים נאים, דג חי, דגים חיים, דג לא מבושל, דגים לא מבושלים, דגים נא, דגה נאה, היריון, הריון, sushi, raw fish',
+    said: 'דג נא, דגים נאים, דג חי, דגים חיים, דג לא מבושל, דגים לא מבושלים, דגים נא, דגה נאה, sushi, raw fish',
     foods:
       '(דג|דגים|סלמון|טונה|דניס|לברק|אינטיאס|פילה)( \\S+)? (נא|נאה|נאים|חי|חיים), סושי, סשימי, ניגירי, מאקי, צירשי, ציראשי, פוקה, פוקי, סביצה, קרפציו (דג|סלמון|טונה), טרטר (דג|דגים|סלמון|טונה), טטאקי, גרבלקס, לקס, (סלמון|דג|דגים|טונה|פורל|מקרל|בקלה)( \\S+)? (מעושן|מעושנת|מעושנים|כבוש|כבושים|מלוח|מלוחים|מיובש), הרינג, מטיאס, איקרה, קוויאר, ממרח סלמון, לקרדה, אינסייד אאוט (סלמון|דג|טונה), (בייגל|כריך|רול) סלמון',
     others: '(סושי|פוקה) (אבוקדו|ירקות|צמחוני|טבעוני|טופו|בטטה|מלפפון|עוף)',
@@ -141,7 +147,7 @@ const GROUPS: Readonly<Record<string, Group>> = {
       'סושי, ראמן, מוקפץ*, נודלס, סייטן, (פאד|פד) תאי, תחליף בשר, תחליפי בשר, אלפרו, נוטלה, (יוגורט|מעדן|גבינה|משקה|חלבון|אבקת חלבון) (טבעוני|טבעונית|צמחי|צמחית), חטיף חלבון, חטיפי חלבון, רוטב אסייתי, שוקולד, מרגרינה, פוקה, שניצל תירס',
   },
   gluten: {
-    said: 'גלוטן, חיטה, קמח, קמח חיטה, צליאק, צליאקי, צליאקית, gluten, gluten free, gluten-free, wheat',
+    said: 'גלוטן, חיטה, קמח, קמח חיטה, gluten, gluten free, gluten-free, wheat',
     all: ['bread'],
     foods: `גלוטן, חיטה, שעורה, שיפון, כוסמין, בורגול, קוסקוס, סולת, פתית, פתיתים, פתיתי אפייה, פריקה, פריקי, גריסים, גריסי פנינה, סובין, סייטן, קמח, פסטה, אורזו, ספגטי, פנה, פוזילי, לינגוויני, פטוציני, מקרוני, לזניה, ניוקי, רביולי, טורטליני, אטריות, נודלס, ראמן, אודון, מנה חמה, קורנפלקס, ברנפלקס, ויטביקס, ציריוס, קינמון לבוקר, ${SWEETS}, גרנולה, מוזלי, שיבולת, קוואקר, דייסת שיבולת, קרקר, לחמית, מצה, גריסיני, בייגלה, קרוטונים, פירורי לחם, שקדי מרק, פתי בר, פתיבר, ביסקוויט*, ביסלי, לוטוס, פיצה, קלצונה, טבולה, טאבולה, קובה, אגרול, סמבוסק, סיגר, אמפנדה, גיוזה, כיסונים, כיסוני, ספרינג רול, קנלוני, ארנציני, סקונס, קוגל, צולנט, נגיסי עוף, אוזן המן, פתוש, בלינצס, קרפ, קיש, מלאווח, מלוואח, גחנון, לחוח, קובנה, זיווה, בצק, פילו, פאי, בקלאווה, בקלוואה, כנאפה, אוזני המן, מעמול, קרמבו, טילון, בירה, מאלט, לתת, רוטב סויה, טריאקי, שניצל*, נאגטס, קורנדוג, פיש אנד ציפס, אצבעות דג, (ציפוי|בציפוי) פריך, (דג|עוף|ירקות) בציפוי, מטוגן בציפוי, טמפורה, (פריכיות|לחמית) (חיטה|כוסמין|שיפון), כריות נוגט, עוגה, עוגי*, מאפה, מאפי*, מאפין, מופין, דונאט, דונאטס, בראוני*, פנקייק*, ופל, ופלי, וואפל, בבקה, שטרודל, פחזני*, קרואסון*, בורקס*, סופגני*, רוגלך, בריוש, ציזבורגר, סביח, חמין, עראייס, ערייס, ראפ, לחמעגון, לחמגון, חצאפורי, פירוזקי, ורניקי, פלמני, שישברק, ספינג, פריקסה, פריקסיי, מוסלי, קניידל*`,
     others: `קמח ${FLOURS}, (פתיתי|פתיתים|פסטה|פסטת|פנה|ספגטי|אטריות|נודלס|קרקר|קרקרים|פצפוצי|טורטיה|טורטיית|לחם|פנקייק|פנקייקים|סולת|טאקו) ${FLOURS}, אטריות שעועית, פתיתי (פירה|צילי), גריסי (תירס|כוסמת), פרמזן בפתיתים, אורז תפוח, סובין אורז, רוטב טמארי, פנה קוטה, לפסטה, לקוסקוס, לטוסט`,
@@ -190,7 +196,12 @@ const GROUPS: Readonly<Record<string, Group>> = {
     free: VEGAN,
     unsure: 'נקניק, סלמי, מורטדלה',
   },
-  honey: { said: 'דבש, honey', foods: 'דבש, דבשה', free: 'טבעוני*', others: `מלון דבש, ${INSTEAD} דבש` },
+  honey: {
+    said: 'דבש, דבש דבורים, honey',
+    foods: 'דבש, דבשה',
+    free: 'טבעוני*',
+    others: `מלון דבש, ${INSTEAD} דבש`,
+  },
   vegetarian: {
     said: 'בשר ודגים, צמחוני, צמחונית, צמחוניים, צמחונות, תזונה צמחונית, vegetarian',
     all: ['meat', 'fish'],
@@ -206,7 +217,7 @@ const GROUPS: Readonly<Record<string, Group>> = {
       'קטניות, עדשים, חומוס, שעועית, אפונה, פול, פולי, סויה, טופו, טמפה, אדממה, לוביה, תורמוס, פלאפל, מגדרה, מסבחה, קון קרנה, בוטנים, חמין',
     others: 'שעועית ירוקה, אפונת שלג, חלבון אפונה, רוטב סויה, פולי (קקאו|קפה)',
   },
-  fava: { said: 'פול, g6pd, פאביזם', foods: 'פול', others: 'פול ירוק סויה', unsure: 'פלאפל' },
+  fava: { said: 'פול', foods: 'פול', others: 'פול ירוק סויה', unsure: 'פלאפל' },
   grains: {
     said: 'דגנים, דגן',
     all: ['gluten'],
@@ -344,12 +355,19 @@ function testOfFood(word: string): Test {
 
 const rootsOf = (name: string): string[] => foodItself(name).split(' ').filter(Boolean)
 
-/** What people write before and after the food itself. */
-const AROUND =
-  /^(?:(?:(?:אלרגי\p{L}*|רגיש\p{L}*|אי סבילות)(?: \S+){0,2}?(?= ל)|אלרגי\p{L}*|רגיש\p{L}*|בלי|ללא|נטול\p{L}*|לא אוכל\p{L}*|לא|כולל|כל|סוגי|מוצרי?|מוצרים(?! מ)|מאכלי|מאכלים|מזונות|מזון|תזונה|תפריט|דיאטה) )+ל?|(?<=\p{L}) (?:למיני\p{L}+|לסוגי\p{L}+|מכל ה?(?:סוג|סוגים|מין)|וכדומה|ו?(?:נגזרותי|מוצרי)\p{L}{1,2}|בכלל|לגמרי)$/gu
+const HARM = `(?:${REASONS.allergy.said}|${REASONS.sensitivity.said})\\p{L}*`
+/** What people write before and after the food itself. "רגיש לקטוז" lacks a letter. */
+export const AROUND = new RegExp(
+  [
+    `^(?:${HARM}(?: \\S+){0,2}? ל-?(?!קטוז)|${HARM} |(?:בלי|ללא|נטול\\p{L}*|לא אוכל\\p{L}*|לא|כולל|כל|מה|שום|דבר|סוגי|מוצרי?|מוצרים(?! מ)|מאכלי|מאכלים|מזונות|מזון|תזונה|תפריט|דיאטה|[הש]?מכיל\\p{L}*|שיש ב\\p{L}+|עם|עקבות) )+`,
+    '(?<=\\p{L}) (?:למיני\\p{L}+|לסוגי\\p{L}+|מכל ה?(?:סוג|סוגים|מין)|וכדומה|(?<=תפוחי? )עץ|ו?(?:נגזרותי|מוצרי)\\p{L}{1,2}|בכלל|לגמרי)$',
+  ].join('|'),
+  'giu',
+)
 
 /** Whoever keeps kosher eats meat and milk, but not together. */
-const TOGETHER = /(?<!\p{L})(?:ב?יחד|ביחד|באותה ארוחה|בארוחה אחת|עם חלב|עם בשר)(?!\p{L})/u
+const TOGETHER =
+  /(?<!\p{L})(?:ב?יחד|באותה ארוחה|בארוחה אחת|(?:בשר|עוף)\p{L}* עם חלב\p{L}*|חלב\p{L}* עם (?:בשר|עוף)\p{L}*)(?!\p{L})/u
 
 /** "fish except tuna" */
 export const EXCEPT = / ?(?:\(|,|-)? ?(?:חוץ מ|מלבד |למעט |פרט ל)-?/
@@ -426,7 +444,7 @@ export function heldIn(name: string, avoided: readonly string[]): Held {
 
 /** Nutrients, parts of the body, and words that only describe a food. */
 const NO_FOOD =
-  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|אבקות|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
+  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|שמנה|שמנות|טבעי\p{L}*|טחו[ןנ]\p{L}*|פרוס\p{L}*|כדור\p{L}*|קרם|תערובת|מיני|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|אבקות|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
 
 /** The foods by each word of their names. */
 const foodsByRoot = onFirstUseFor((foods: Foods) => {
@@ -471,8 +489,7 @@ export function namesFood(word: string, foods: Foods, isItself = false): boolean
   const named = first === undefined ? [] : (foodsByRoot(foods).get(first) ?? [])
   return named.some(
     (all) =>
-      others.every((root) => all.includes(root)) &&
-      (!isItself || all.indexOf(first!) <= (/^(?:אגוז|דג|גבינ|פיל)$/.test(all[0]!) ? 1 : 0)),
+      others.every((root) => all.includes(root)) && (!isItself || all[0] === first || holdsAllergen(text)),
   )
 }
 
@@ -483,6 +500,53 @@ export const unknownWords = (avoid: readonly string[], foods: Foods): string[] =
 const ALLERGENS = ['nuts', 'peanuts', 'sesame', 'milk', 'lactose', 'eggs', 'fish', 'seafood', 'soy', 'gluten']
 
 export const isAllergen = (word: string): boolean => ALLERGENS.includes(groupOf(word) ?? '')
+
+const holdsAllergen = (name: string): boolean => heldIn(name, ALLERGENS.map(plainName)) === 'surely'
+
+const allergenNames = onFirstUse(() =>
+  ALLERGENS.map((key) => ({
+    allergen: plainName(key),
+    names: anyOf([GROUPS[key]!.said, GROUPS[key]!.blamed].filter(Boolean).join(', ')),
+  })),
+)
+
+/** "אגוז מלך" and "דג סלמון" are one kind. */
+const KIND_OF = /(?<!\p{L})(?:אגוזי?|דגי?) (?=\p{L})/gu
+
+/** Returns the allergens that a text names: "בוטנים" for "חמאת בוטנים". "חלב סויה" holds soy, and no milk. */
+export function allergensIn(text: string): string[] {
+  const name = plain(text).toLowerCase().replace(KIND_OF, '')
+  return allergenNames().flatMap(({ allergen, names }) =>
+    isIn(names, name) && heldIn(name, [allergen]) === 'surely' ? allergen : [],
+  )
+}
+
+/** Allergens whose foods are kinds of them, however they are prepared. A yoghurt or a bread says nothing about others. */
+const KINDS_OF_ALLERGENS = ['אגוזים', 'שומשום', 'ביצים', 'דגים', 'סויה']
+
+/** "קמח תירס" is nothing but corn. */
+export const MADE_OF =
+  /^(?:מרק|סלט|קמח|שמן|רוטב|חלבון|מיץ|נקטר|רסק|ריבת|חמאת|ממרח|אבקת|גרגי?רי|משקה|חלב)(?!\p{L})/u
+
+/**
+ * Returns what causes an allergy that has this name. That is the allergen in it, or the food of which it is made: "קשיו" for
+ * "אגוזי קשיו". Other groups, such as vegetables, cause none as a whole.
+ */
+export function causesOf(name: string, foods: Foods): string[] {
+  if (groupOf(name)) return [name]
+  const allergens = allergensIn(name)
+  if (allergens.length) return allergens
+  const isKnown = namesFood(name, foods) && !MADE_OF.test(name)
+  if (isKnown && heldIn(name, KINDS_OF_ALLERGENS) !== 'surely') return [name]
+  const isCause = (word: string): boolean =>
+    isKnown
+      ? !groupOf(word) && heldIn(word, KINDS_OF_ALLERGENS) === 'surely'
+      : groupOf(word)
+        ? holdsAllergen(word)
+        : !MADE_OF.test(word) && namesFood(word, foods, true)
+  const food = name.split(' ').findLast((word) => isCause(word) && heldIn(name, [word]) === 'surely')
+  return food ? usualWords(food) : [name]
+}
 
 /** Returns the allergen that a misspelt word means. Short words would resemble too many others. */
 export function misspeltAllergen(word: string): string | undefined {

@@ -10,27 +10,35 @@ export const wordOf = (entry: string): string => ENTRY.exec(entry)?.[1] ?? entry
 export const reasonOf = (entry: string): string => ENTRY.exec(entry)?.[2] ?? ''
 
 /** Why a food would harm somebody. */
-interface Reason {
+export interface Reason {
   /** What an entry says in its brackets. */
   name: string
   /** The beginnings of the words that people use for it, as a regular expression. */
   said: string
   /** What nobody with this illness eats. */
   food?: string
+  /** Whether it forbids only what an entry names. Whoever is allergic to peanut butter eats no peanuts at all. */
+  isExact?: boolean
 }
 
-/** "צלייאק", "צילאק" and "סליאק", "G-6-PD" and "ג'י 6 פי די" are usual spellings. */
+/**
+ * "צלייאק", "צילאק" and "סליאק", "G-6-PD" and "ג'י 6 פי די" are usual spellings. Nobody dislikes lactose or gluten, so whoever
+ * "לא סובל לקטוז" is intolerant. "לא סובל דגים" is only about the taste.
+ */
 export const REASONS = {
-  allergy: { name: 'אלרגיה', said: 'אלרג[ין]|אנפילק|אפי-?פן|epi-?pen' },
-  sensitivity: { name: 'רגישות', said: 'רגיש|(?:(?:אין?(?: ל[יוה])?|חוסר)[- ])?סבילות(?! (?:טובה|גבוהה))' },
+  allergy: { name: 'אלרגיה', said: 'אלרג[ינן]|אנפילק|אפי-?פן|epi-?pen' },
+  sensitivity: {
+    name: 'רגישות',
+    said: 'רגיש|(?:(?:אין?(?: ל[יוה])?|חוסר)[- ])?סבילות(?! (?:טובה|גבוהה))|(?:לא|אינ\\p{L}{1,2}) סובל(?=\\p{L}* ל?(?:לקטוז|גלוטן))',
+  },
   celiac: { name: 'צליאק', said: 'צי?לי*אק|סליאק', food: 'גלוטן' },
   g6pd: {
     name: 'G6PD',
     said: `g[- ]?6[- ]?pd|ג['׳]?י[- ]?(?:6|שש|סיקס)[- ]?פי[- ]?די|פא?ביזם`,
     food: 'פול',
   },
-  pregnancy: { name: 'היריון', said: 'הי?ריון|הרה(?!\\p{L})', food: 'דג נא' },
-  medical: { name: 'מגבלה רפואית', said: 'רפואי' },
+  pregnancy: { name: 'היריון', said: 'הי?ריון|הרה(?!\\p{L})', food: 'דג נא', isExact: true },
+  medical: { name: 'מגבלה רפואית', said: 'רפואי', isExact: true },
 } satisfies Record<string, Reason>
 
 /** "and", "because of the", "in" and others, which Hebrew writes together with the next word. */

@@ -2,33 +2,74 @@
  * Decides what a trainee doesn't eat after a request for a menu. The AI says it, with the reasons. It would be dangerous
  * if it forgot an allergy, so the request's own plain words for allergies and illnesses count too, and no others.
  */
-import { AND, covers, EXCEPT, isAllergen, misspeltAllergen, namesFood, usualWords } from './avoided-foods.ts'
-import { allAvoided, isHarmful, REASONS, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
+import { FORBIDS } from '../request-clauses.ts'
+import {
+  AND,
+  AROUND,
+  allergensIn,
+  causesOf,
+  covers,
+  EXCEPT,
+  heldIn,
+  isAllergen,
+  MADE_OF,
+  misspeltAllergen,
+  namesFood,
+  usualWords,
+} from './avoided-foods.ts'
+import { allAvoided, isHarmful, REASONS, type Reason, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
 import type { Foods } from './foods.ts'
 
-/** Returns the entries for what the AI or a person has written: "חלב וביצים (אלרגיה)" are two. */
-function entriesOf(written: string): string[] {
+/** "אלרגיה: שומשום" */
+const NAMED_FIRST = new RegExp(
+  `^((?:${REASONS.allergy.said}|${REASONS.sensitivity.said})\\p{L}*)\\s*:\\s*`,
+  'iu',
+)
+
+/**
+ * Returns the entries for what the AI or a person has written: "חלב וביצים (אלרגיה)" are two. What harms is stored as what
+ * it means: "חמאת בוטנים (אלרגיה)" as "בוטנים (אלרגיה)", and "לחם (צליאק)" as "גלוטן (צליאק)".
+ */
+function entriesOf(written: string, foods: Foods): string[] {
   const entry = written
     .trim()
-    .replace(/^(אלרגי\S*|רגיש\S*)\s*:\s*/, '$1 ל')
+    .replace(NAMED_FIRST, '$1 ל')
     .replace(/(?:\s+[-–—]|:)\s+([^():]+)$/, ' ($1)') // "אגוזים - אלרגיה"
   const word = wordOf(entry)
-  const reason = reasonOf(entry) || reasonIn(word)?.name
-  return usualWords(word).map((usual) => (reason ? `${usual} (${reason})` : usual))
+  const why = reasonOf(entry)
+  const words = usualWords(word)
+  // Nobody dislikes lactose.
+  const reason: Reason | undefined =
+    reasonIn(why) ?? reasonIn(word) ?? (words[0] === 'לקטוז' ? REASONS.sensitivity : undefined)
+  // Milk protein is in milk without lactose, too.
+  const isProtein = reason === REASONS.sensitivity && /חלבו(?:ן|ני) ה?חלב|קזאין/.test(word)
+  const because = isProtein ? REASONS.allergy.name : reasonIn(why) || !reason ? why : reason.name
+  const withReason = (food: string) => (because ? `${food} (${because})` : food)
+  if (!reason || EXCEPT.test(word)) return words.map(withReason)
+  const illness = [reasonIn(word), reason].find((other) => other?.food)
+  const brought = illness
+    ? [`${illness.food} (${illness.name})`]
+    : allergensIn(why).map((food) => `${food} (${reason.name})`) // "לחם (רגישות לגלוטן)"
+  const isOnlyIllness = (text: string) =>
+    reasonIn(text) && !text.split(' ').some((part) => namesFood(part, foods))
+  const others = words.filter((food) => heldIn(food, brought) !== 'surely' && !isOnlyIllness(food))
+  const causes = reason.isExact ? others : others.flatMap((food) => causesOf(food, foods))
+  return [...brought, ...causes.map(withReason)]
 }
 
 /** Returns the entries for words that a person adds to the list. Those for an allergy may be misspelt. */
-export const typedEntries = (typed: string, reason: string, foods: Foods): string[] =>
-  usualWords(typed)
+export function typedEntries(typed: string, chosen: string, foods: Foods): string[] {
+  const reason = chosen || reasonIn(typed)?.name
+  return usualWords(typed)
     .filter(Boolean)
     .flatMap((word) => {
       const meant = reason && !namesFood(word, foods) ? (misspeltAllergen(word) ?? word) : word
-      return entriesOf(reason ? `${meant} (${reason})` : meant)
+      return entriesOf(reason ? `${meant} (${reason})` : meant, foods)
     })
+}
 
-/** Nobody dislikes lactose, so whoever "לא סובל לקטוז" is intolerant. "לא סובל דגים" is only about the taste. */
 const ALLERGY = new RegExp(
-  `(?<!\\p{L})[והשמלבכ]?(?:${REASONS.allergy.said}|${REASONS.sensitivity.said}|(?:לא|אינ\\p{L}{1,2}) סובל(?=\\p{L}* ל?(?:לקטוז|גלוטן)))\\p{L}*`,
+  `(?<!\\p{L})[והשמלבכ]?(?:${REASONS.allergy.said}|${REASONS.sensitivity.said})\\p{L}*`,
   'giu',
 )
 /** These imply what isn't eaten. "Pregnant" is also "in week 20 of a pregnancy". */
@@ -42,7 +83,7 @@ const NOT =
   '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אפס|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|בגלל|יותר|עוד|סובל\\p{L}*|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
 /** "his mother". With "my son", a coach may mean the trainee. */
 const OTHERS =
-  '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא) של\\p{L}+|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה|סובל\\p{L}*))*'
+  '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא|הורים) של(?:\\p{L}+| ה\\p{L}+)|(?:בן|בת) זוג|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?|כלבה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה|סובל\\p{L}*))*'
 const IS_NOT = new RegExp(`(?<!\\p{L})(?:${NOT}|${OTHERS}) *$`, 'u')
 /** "the allergy to nuts has passed", "celiac disease: negative", "allergic to fish? No", "my sister is allergic, I'm not" */
 const IS_OVER =
@@ -58,67 +99,85 @@ const LATE_COFFEE = /ל(?:קפאין|קפה) (?:רק )?(?:ב(?:ערב|לילה)|
 const NEAR = 200
 
 /** Returns the entries for the allergies and illnesses that a request names in plain words. */
-export function harmsIn(request: string, foods: Foods): string[] {
-  const sentences = request
+export function harmsIn(written: string, foods: Foods): string[] {
+  const request = written
     .replace(LATE_COFFEE, '')
+    .replace(/(?<=\p{L})[/.](?=(?:ת|ה|ית)(?!\p{L}))/gu, '') // "אלרגי/ת", "אלרגי.ת"
     .replace(/אלרגיית (?!ל)/g, 'אלרגיה ל') // "אלרגיית חלב מילדות"
-    .split(/[.;!\n]/)
   const foundIn = (pattern: RegExp) =>
-    sentences.flatMap((sentence) =>
-      [...sentence.matchAll(pattern)].flatMap(({ index, 0: said }) => {
-        const end = index + said.length
-        const after = sentence.slice(end, end + NEAR)
-        const before = sentence.slice(Math.max(0, index - NEAR), index)
-        if (IS_OVER.test(after)) return []
-        if (!IS_NOT.test(before)) return { said, before, after }
-        const but = pattern === ALLERGY && EXCEPT_TO.exec(after)
-        return but ? { said, before: '', after: ` ל${after.slice(but[0].length)}` } : []
-      }),
-    )
+    [...request.matchAll(pattern)].flatMap(({ index, 0: said }) => {
+      const end = index + said.length
+      const after = request.slice(end, end + NEAR).split(/[.;!\n]/, 1)[0]!
+      const before = request.slice(Math.max(0, index - NEAR), index)
+      if (IS_OVER.test(after)) return []
+      if (!IS_NOT.test(before)) return { said, before, after }
+      const but = pattern === ALLERGY && EXCEPT_TO.exec(after)
+      return but ? { said, before: '', after: ` ל${after.slice(but[0].length)}` } : []
+    })
   return [
-    ...foundIn(ILLNESS).flatMap(({ said }) => {
-      const { food, name } = reasonIn(said)!
-      return `${food} (${name})`
-    }),
+    ...foundIn(ILLNESS).flatMap(({ said }) => entriesOf(said, foods)),
     ...foundIn(ALLERGY).flatMap(({ said, before, after }) => {
       const next = after.split(ALLERGY, 1)[0]!
-      const found = isSaidLast(said, next) ? allergensBefore(before, next) : foodsAfter(next, foods)
-      // Milk protein is in milk without lactose, too.
-      const reasonFor = (food: string) =>
-        /חלבו(?:ן|ני) ה?חלב|קזאין/.test(food) ? 'אלרגיה' : (reasonIn(said) ?? REASONS.sensitivity).name
-      return found.flatMap((food) => entriesOf(`${food} (${reasonFor(food)})`))
+      const named = foodsAfter(next, foods)
+      const found = named.length || !isNameless(said, next) ? named : foodsBefore(before, next, foods)
+      return found.flatMap((food) =>
+        entriesOf(`${food} (${(reasonIn(said) ?? REASONS.sensitivity).name})`, foods),
+      )
     }),
   ]
 }
 
 /**
- * Whether an allergy is named after the food: "no eggs (a severe allergy)", "milk gives me a rash, I'm allergic to it". Skin
- * and stomachs are sensitive too.
+ * Whether an allergy ends its clause without a name, as in "no eggs (a severe allergy)", so that it means what was refused
+ * before. An EpiPen always does. Skin and stomachs are sensitive too.
  */
-const isSaidLast = (said: string, after: string): boolean =>
-  /אלרגי|רגישות|סבילות/.test(said) && SAID_LAST.test(after)
-const SAID_LAST = /^[\s()]*(?:קשה|חמורה|חזקה|מאוד|(לזה|לכך|אליהם|אליו|אליה))?[\s()]*(?:,|$)/
+const isNameless = (said: string, after: string): boolean =>
+  /פן$|pen$/i.test(said) ||
+  ((reasonIn(said) === REASONS.allergy || /ות$/.test(said)) && SAID_LAST.test(after))
+const SAID_LAST =
+  /^[\s()]*(?:(?:קשה|חמורה|חריפה|חזקה|מאוד|ידועה|מסכנת חיים) ?)*(לזה|לכך|אליהם|אליו|אליה)?[\s()]*(?:,|$)/
 
-const REFUSAL = /(?<!\p{L})ו?(?:בלי|ללא|לא|אסור)(?!\p{L})/u
+const REFUSAL = new RegExp(`${FORBIDS.source}|(?<!\\p{L})(?:להיזהר|מגיב\\p{L}*)(?!\\p{L})`, 'iu')
+/** "אגוזים (אלרגיה)", "אגוזים: אלרגיה", "אגוזים עושים לו אלרגיה" */
+const OF_THIS = /(?:[(:=–-]|(?:עוש|גור[םמ])\p{L}*(?: ל\p{L}+)?)\s*$/u
+const MEDICINE = /(?:נגד|כדור\p{L}*|תרופ\p{L}*|אנטיהיסטמין\p{L}*) *$/u
 
 /**
- * Returns the allergens of the last clause that refuses any, out of two. Without a refusal, the allergy must refer to them:
+ * Returns the foods of the last clause that refuses any, out of two. Without a refusal, the allergy must refer to them:
  * "eggs in the morning, and a pill for my allergy" refuses nothing.
  */
-function allergensBefore(text: string, after: string): string[] {
-  const refers = text.endsWith('(') || !!SAID_LAST.exec(after)?.[1]
-  const clauses = text.split(/,|\s[-–—]/).filter((clause) => /\p{L}/u.test(clause))
-  const found = clauses.slice(-2).map((clause) => {
+function foodsBefore(text: string, after: string, foods: Foods): string[] {
+  if (MEDICINE.test(text)) return []
+  const isOfThis = OF_THIS.test(text)
+  const refers = isOfThis || !!SAID_LAST.exec(after)?.[1]
+  const clauses = text
+    .replace(/(?<!\p{L})לא יותר/gu, '')
+    .split(/[,.;!\n]|\s[-–—]/)
+    .filter((clause) => /\p{L}/u.test(clause))
+  const found = clauses.slice(isOfThis ? -1 : -2).map((clause) => {
     const parts = clause.split(REFUSAL)
-    const words = parts.length > 1 || refers ? parts.at(-1)!.split(/[\s()]+/) : []
-    return words.flatMap((word) => [word, word.replace(/^[והבלמכש]/, '')].find(isAllergen) ?? [])
+    return parts.length > 1 || refers ? foodsWithin(parts.at(-1)!, foods) : []
   })
-  return found.findLast((allergens) => allergens.length) ?? []
+  return found.findLast((named) => named.length) ?? []
+}
+
+/** Returns the foods anywhere in a text. */
+function foodsWithin(text: string, foods: Foods): string[] {
+  const words = text.replace(/(?<!\p{L})שום (?=\p{L})/gu, '').split(/[\s():=–-]+/)
+  const found: string[] = []
+  for (let at = 0; at < words.length; at++) {
+    const food = foodAt(words.slice(at), foods) ?? [words[at]!.replace(/^ו?[והבלמכש]/, '')].find(isAllergen)
+    if (food) found.push(food)
+    if (food) at += food.split(' ').length - 1
+  }
+  return found
 }
 
 /** Up to the first "to" behind an allergy. "Entirely" and "to him" may come before it. */
 const FILLER = 'ל(?:גמרי|מדי|פי|[והי]|הם|הן)(?!\\S)'
 const TO = new RegExp(`^(?:\\s+(?:(?!ל)\\S+|${FILLER})){0,5}\\s+(?!${FILLER})ל-?(?=\\S)`, 'u')
+/** "אנפילקסיס מבוטנים" */
+const FROM = /^\s+(?:מ-?|בגלל |עקב |אחרי )(?=\S)/
 /** "אלרגיות:", "אלרגיה קשה —" */
 const LIST = /^(?:\s+(?!ב)\S+){0,2}?\s*[:–—-]\s*|^\s+/u
 
@@ -127,12 +186,17 @@ const LIST = /^(?:\s+(?!ב)\S+){0,2}?\s*[:–—-]\s*|^\s+/u
  * that names nothing but allergens goes on with the list.
  */
 function foodsAfter(text: string, foods: Foods): string[] {
-  const [first = '', ...others] = text.replace(/[()"]/g, ' ').split(',')
-  const found = TO.test(first) ? foodsAtStart(first.replace(TO, ''), foods) : []
+  const [first = '', ...others] = text.replace(/["״]/g, '').replace(/[()]/g, ' ').split(',')
+  const cause = first.replace(FROM, '')
+  const start = cause !== first && foodAt(cause.split(' '), foods) ? FROM : TO
+  const found = start.test(first) ? foodsAtStart(first.replace(start, ''), foods) : []
   const listed = (found.length ? others : [first.replace(LIST, ''), ...others]).map((part) =>
     part.trim().split(AND).map(withoutTo),
   )
-  const end = listed.findIndex((items) => !items.every(isAllergen) || /^(?:לא|בלי|ללא) /.test(items[0]!))
+  // "אלרגיות: אגוזי מלך"
+  const isNamed = (item: string) =>
+    isAllergen(item) || (/^[^,]*:/.test(text) && foodAt(item.split(' '), foods) === item)
+  const end = listed.findIndex((items) => !items.every(isNamed) || /^(?:לא|בלי|ללא) /.test(items[0]!))
   return [...found, ...listed.slice(0, end < 0 ? undefined : end).flat()]
 }
 
@@ -148,18 +212,30 @@ function foodsAtStart(text: string, foods: Foods): string[] {
     .trim()
     .split(AND)
     .entries()) {
-    const item = written.replace(/^ו?גם /, '')
+    const item = written.replace(/^ו?גם /, '').replace(AROUND, '')
     const words = item.split(/\s+/)
-    const phrases = [3, 2, 1].map((length) => words.slice(0, length).join(' '))
-    const named = phrases.flatMap((phrase) => [phrase, phrase.replace(/^ל-?/, '')])
     const food =
-      named.find((phrase) => namesFood(phrase, foods, true)) ?? (index ? null : misspeltAllergen(words[0]!))
+      foodAt(words, foods) ??
+      foodAt([words[0]!.replace(/^[למ]-?/, ''), ...words.slice(1)], foods) ??
+      (index ? null : misspeltAllergen(words[0]!))
     // Without "to", what follows other words is something else: "allergic to nuts in the morning yoghurt and fruit".
     if (index && !item.startsWith('ל') && (rest || !food || item.startsWith(`${food} ב`))) break
     if (food) found.push(food)
     rest = food ? item.slice(item.indexOf(food) + food.length) : ''
   }
   return found
+}
+
+/** Returns the food with which a list of words begins: the longest that is known, or one like "אגוזי קשיו". */
+function foodAt(words: readonly string[], foods: Foods): string | undefined {
+  const [first = '', second = ''] = words
+  const isOfNext =
+    MADE_OF.test(first) || (/[תי]$|^(?:דג|אגוז|פילה)$/.test(first) && namesFood(first, foods, true))
+  const phrases = [3, 2, 1].map((length) => words.slice(0, length).join(' '))
+  return phrases.find(
+    (phrase, index) =>
+      namesFood(phrase, foods, true) || (index === 1 && isOfNext && namesFood(second, foods, true)),
+  )
 }
 
 /**
@@ -172,7 +248,10 @@ export function avoidedAfter(
   before: readonly string[],
   foods: Foods,
 ): string[] {
-  const said = named.flatMap(entriesOf)
+  // The AI repeats what is known. That keeps its meaning.
+  const isRepeated = (entry: string) =>
+    before.some((other) => wordOf(other) === wordOf(entry) && isHarmful(other))
+  const said = named.flatMap((entry) => (isRepeated(entry) ? entry : entriesOf(entry, foods)))
   const forgotten = harmsIn(request, foods).filter(
     (entry) => !said.some((other) => isHarmful(other) && covers(other, entry)),
   )
