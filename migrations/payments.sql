@@ -88,6 +88,13 @@ begin
     else old.was_over end;
   if old.email is null then
     new.periods := 1 + greatest((select max(period) from client_payments where client_email = new.email), 0);
+    -- Somebody who was removed by mistake: the last period goes on, so that its paid months follow a corrected start.
+    if exists (
+      select from client_payments
+      where (client_email, coach_email, period) = (new.email, new.coach_email, new.periods - 1)
+        and period_start = new.coaching_start + make_interval(months => seq - 1)) then
+      new.periods := new.periods - 1;
+    end if;
     return;
   end if;
 

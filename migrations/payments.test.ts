@@ -307,6 +307,23 @@ describe('other dates mean what the coach says:', () => {
     expect(await read()).toMatchObject({ asked: 450 })
   })
 
+  test.each<[string, coach: string, starts: string, periods: number, asked: number]>([
+    ['goes on with the same start', coach, '2027-01-05', 1, 0],
+    ['doesn’t with another start', coach, '2027-01-06', 2, 500],
+    ['doesn’t with another coach', otherCoach, '2027-01-05', 2, 500],
+  ])(
+    'the paid period of somebody who was removed and is added again %s',
+    async (_, coach_email, coaching_start, periods, asked) => {
+      await add()
+      const paid = { client_email: ana, coach_email: coach, type: 'payment', amount: 500 }
+      await db.sql`insert into client_debt_transactions ${db.sql(paid)}`
+      await db.sql`delete from clients where email = ${ana}`
+      await add({ coach_email, coaching_start })
+      await as(coach_email, { coaching_start: addDays(coaching_start, 2) })
+      expect(await read(coach_email)).toMatchObject({ periods, asked })
+    },
+  )
+
   test('back at the coach who gave the present period, it goes on', async () => {
     await add()
     await as(owner, { coach_email: otherCoach })
