@@ -494,19 +494,29 @@ export const arms: Record<number, Exercise> = {
       { right: { hands: { raise: 172, out: 60, bend: 128 }, thumbs: [0.62, -0.79, 0] } },
     ],
   }, // Single-Arm Overhead Triceps Extension
-  1297: vary(preacher, {
+  1297: {
+    view: 102,
+    above: 4,
     equipment: [
       handles(),
-      ...preacher.equipment!.slice(1),
-      lever([0.33, 0.86, 0.34], 'right hand'),
-      lever([0.33, 0.86, -0.34], 'left hand'),
+      seat({ at: -0.02 }),
+      block({ at: [0.23, 0], size: [0.13, 0.06, 0.6], from: 0.765, tilt: 15, colour: 'pad' }),
+      block({ at: [0.25, 0], size: [0.08, 0.76, 0.08], colour: 'frame' }),
+      lever([0.23, 0.87, 0.34], 'right hand'),
+      lever([0.23, 0.87, -0.34], 'left hand'),
     ],
     poses: [
-      { hands: [0.38, 1.17, 0.17], thumbs: 'back' },
-      { hands: [0.6, 1.03, 0.17], thumbs: 'up' },
-      { hands: [0.62, 0.69, 0.17], thumbs: 'up' },
+      {
+        ...seated,
+        hands: { raise: 49, out: 18, bend: 128 },
+        shrug: -0.03,
+        elbows: [0, -1, 0.35],
+        thumbs: 'back',
+      },
+      { hands: { raise: 51, out: 18, bend: 70 }, shrug: -0.015, thumbs: 'up', time: 0.8 },
+      { hands: { raise: 53, out: 18, bend: 6 }, shrug: 0, time: 0.8 },
     ],
-  }), // Machine Triceps Extension
+  }, // Machine Triceps Extension
   1298: vary(dip, { equipment: [dipBars(), weightBelt()] }), // Weighted Triceps Dips
   1299: vary(kickback, {
     works: 'right',

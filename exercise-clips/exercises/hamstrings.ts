@@ -11,7 +11,7 @@ const bridgeCurl: Exercise = {
     {
       shoulders: [-0.6, 0.13],
       lean: -112,
-      feet: [0.57, 0.63, 0.1],
+      feet: [0.57, 0.625, 0.1],
       ankles: 92,
       hands: [-0.42, 0.027, 0.5],
       palms: 'flat',
@@ -19,14 +19,14 @@ const bridgeCurl: Exercise = {
       elbows: 'out',
       head: 24,
     },
-    { lean: -128, feet: [0.16, 0.64, 0.1], head: 42, hold: 0.5 },
+    { lean: -130, feet: [0.2, 0.64, 0.1], ankles: 112, head: 42, hold: 0.5 },
   ],
 }
 
-/** A big ball under the heels. */
+/** A big ball under the heels. Its middle rolls half as far as they move. */
 function rollingBall(body: Parameters<Equipment>[0]) {
   const [x] = spotOf(body, 'right ankle')
-  return ball({ at: [x - 0.05, 0.28, 0], radius: 0.28 })(body)
+  return ball({ at: [x / 2 + 0.23, 0.28, 0], radius: 0.28 })(body)
 }
 
 export const hamstrings: Record<number, Exercise> = {
