@@ -10,38 +10,73 @@ export interface Done {
   isOfDay: boolean
   /** From `likeness`. */
   alike: number
+  /** The coach's weights for it then. */
+  given: readonly number[]
   lifted: readonly Lifted[]
 }
 
-/**
- * Lowers the weights that the trainee gave up because of pain. `hurtAt`: the index of the workout that hurt, or -1. In it,
- * a set counts at most as much as the lighter ones after it. Once the trainee has gone on, it counts at most as the newest
- * workout of its day, and older ones of any day at most as the newest workout.
- */
-export function withoutPain(done: readonly Done[], hurtAt: number): readonly Done[] {
-  if (hurtAt < 0) return done
-  const eased = done.with(hurtAt, { ...done[hurtAt]!, lifted: withLessAfterPain(done[hurtAt]!.lifted) })
-  return eased.map((workout, at) => {
-    if (at < hurtAt) return workout
-    const newer = eased
-      .slice(0, at)
-      .find(({ lifted, day }) => lifted.length && (at > hurtAt || day === workout.day))
-    if (!newer) return workout
-    const lifted = workout.lifted.map((set) =>
-      atMost(set, earlierSets(set, set.number, [newer.lifted])[0]?.able),
-    )
-    return { ...workout, lifted }
-  })
+/** Where the trainee noted pain. */
+export interface Pain {
+  /** The index of the workout that hurt. */
+  at: number
+  /** Nothing was logged when it hurt, so that `at` is the workout before. Its warm-up is taken for the one that hurt. */
+  isLeftOut: boolean
+  /** The trainee hasn't done the exercise since. */
+  hurts: boolean
 }
 
+/** Returns the weight that a set must not exceed. `number`: its index among the sets of its kind. */
+export type MostFor = (set: PlannedSet, number: number) => number
+
 /**
- * Returns the coach's weights from before the pain, for a day that the trainee hasn't trained since. The coach may have
- * lowered them on another day only, such as the one from which this one was copied.
+ * Lowers the weights that the trainee gave up because of pain. In the workout that hurt, a set counts at most as much as the
+ * lighter ones after it. Once the trainee has gone on, it counts at most as the newest workout of its day, and older ones of
+ * any day at most as the newest workout. A warm-up after which the trainee stopped is the limit for all sets.
  */
-export function givenBeforePain(done: readonly Done[], hurtAt: number): ReadonlySet<number> {
-  const isTrained = done.slice(0, Math.max(0, hurtAt)).some(({ isOfDay }) => isOfDay)
-  const before = hurtAt < 0 || isTrained ? [] : done.slice(hurtAt)
-  return new Set(before.flatMap(({ lifted }) => lifted.flatMap(({ recommended_kg }) => recommended_kg || [])))
+export function afterPain(
+  done: readonly Done[],
+  { at, isLeftOut, hurts }: Pain,
+): { done: readonly Done[]; mostFor: MostFor } {
+  const since = done.slice(0, at)
+  const lifted = done[at]?.lifted ?? []
+  const hurt = isLeftOut ? lifted.filter((set) => setKindOf(set) === 'warm_up') : withLessAfterPain(lifted)
+  const heaviest = Math.max(0, ...hurt.map(({ kilos, percent }) => shareOf(kilos, percent)))
+  const limit: MostFor = (set, number) =>
+    newestOf(set, number, [...since.map(({ lifted }) => lifted), hurt]) ?? heaviest
+  const before = done.slice(at).map((workout, index) => {
+    if (index || isLeftOut) return lowered(workout, limit)
+    const ofDay = since.filter(({ day }) => day === workout.day).map(({ lifted }) => lifted)
+    return lowered({ ...workout, lifted: hurt }, (set, number) => newestOf(set, number, ofDay) ?? Infinity)
+  })
+  const outdated = givenBeforePain(done, at)
+  return {
+    done: [...since, ...before],
+    mostFor: (set, number) =>
+      hurts || outdated.includes(set.recommended_kg) ? limit(set, number) : Infinity,
+  }
+}
+
+/** Returns the weight for which the newest workout with such a set speaks. */
+const newestOf = (
+  set: PlannedSet,
+  number: number,
+  workouts: readonly (readonly Lifted[])[],
+): number | undefined => workouts.flatMap((lifted) => earlierSets(set, number, [lifted]))[0]?.able
+
+const lowered = (workout: Done, mostFor: MostFor): Done => ({
+  ...workout,
+  lifted: workout.lifted.map((set) => atMost(set, mostFor(set, set.number))),
+})
+
+/**
+ * Returns the coach's weights from before the pain, for a day on which the trainee hasn't lifted any since. The coach may
+ * have lowered them on another day only, such as the one from which this one was copied.
+ */
+function givenBeforePain(done: readonly Done[], hurtAt: number): readonly number[] {
+  const isTrained = done
+    .slice(0, hurtAt)
+    .some(({ isOfDay, lifted }) => isOfDay && lifted.some(({ kilos }) => kilos))
+  return isTrained ? [] : done.slice(hurtAt).flatMap(({ given }) => given)
 }
 
 const withLessAfterPain = (lifted: readonly Lifted[]): Lifted[] =>
@@ -58,7 +93,7 @@ function plannedShare(set: PlannedSet, later: PlannedSet): number {
 }
 
 /** Lowers the weight for which a set speaks now. */
-const atMost = (set: Lifted, ...kilos: (number | undefined)[]): Lifted => {
-  const most = Math.min(...kilos.map((limit) => limit || Infinity))
+const atMost = (set: Lifted, ...kilos: number[]): Lifted => {
+  const most = Math.min(...kilos)
   return most < shareOf(set.kilos, set.percent) ? { ...set, percent: (100 * most) / set.kilos } : set
 }

@@ -149,11 +149,28 @@ test('after a note on pain, no day asks for more weight until a workout has pass
   expect(next(push, [...during, pain('2026-03-10T20:00:00Z')], again)).toBe('60 60 60')
 })
 
+/** A warm-up and three working sets, and what was done of them: "40×12 80×9". "–" leaves one out. */
+const warmedUp = (day: string) => {
+  const { exercises } = planned(day, 0)
+  const warmUp = { set_type: 'warm_up', reps_min: 12, reps_max: 15, recommended_kg: 0 }
+  return { day, exercises: exercises.map((exercise) => ({ ...exercise, sets: [warmUp, ...exercise.sets] })) }
+}
+const benched = (date: string, done: string) => {
+  const session = done.split(' ').reduce(
+    (now, text, number) => {
+      const [weight = '', reps] = text.split('×')
+      return reps === undefined ? now : changedSet(now, 0, number, { weight, reps, completed: true })
+    },
+    startSession(warmedUp('דחיפה'), { logs: [] }, at(date)),
+  )
+  return finishedWorkout(session, at(date) + 3_600_000).log
+}
+
 test('during a workout that hurts, the next sets follow a lower weight', () => {
-  const logs = [trained('2026-03-01', push, '60×9')]
-  const type = (typed: string[], pains: TrainedBefore['pains']) => {
+  const usual = [trained('2026-03-01', push, '60×9')]
+  const type = (typed: string[], pains: TrainedBefore['pains'], plan = push, logs = usual) => {
     const before = { logs, pains }
-    const started = startSession(push, before, at('2026-03-08'))
+    const started = startSession(plan, before, at('2026-03-08'))
     const session = typed.reduce(
       (now, weight, number) => easedAfterTyping(changedSet(now, 0, number, { weight }), 0, before),
       started,
@@ -164,6 +181,35 @@ test('during a workout that hurts, the next sets follow a lower weight', () => {
   expect(type(['60', '40'], pains)).toEqual([60, 60, 40])
   expect(type(['60', '40'], [])).toEqual([60, 60, 60])
   expect(type(['70'], pains)).toEqual([60, 60, 60])
+  // Until the first of them is done, they follow the warm-up.
+  const warm = [benched('2026-03-01', '40×12 80×9 80×9 80×9')]
+  const warmUp = (...typed: string[]) => type(typed, pains, warmedUp('דחיפה'), warm)
+  expect([warmUp(), warmUp('30'), warmUp('30', '50')]).toEqual([
+    [40, 40, 40, 40],
+    [40, 30, 30, 30],
+    [40, 80, 50, 50],
+  ])
+})
+
+test.each<[what: string, usual: string, hurt: string, next: string]>([
+  ['in the warm-up', '50×12 82.5×9 82.5×9 82.5×9', '40×12', '40 40 40 40'],
+  ['before it was ticked off', '37.5×12 82.5×9 82.5×9 82.5×9', '–', '37.5 37.5 37.5 37.5'],
+  ['without a warm-up the last time', '– 82.5×9 82.5×9 82.5×9', '–', '0 0 0 0'],
+  ['in a warm-up with a band', '20×12 82.5×9 82.5×9 82.5×9', '×12', '0 0 0 0'],
+  ['after a warm-up with a band', '×12 82.5×9 82.5×9 82.5×9', '–', '0 0 0 0'],
+  ['after the warm-up, and went down', '50×12 82.5×9 82.5×9 82.5×9', '50×12 30×9 30×9 30×9', '30 30 30 30'],
+])('who stopped because of pain %s gets no more than that', (_what, usual, hurt, next) => {
+  const before = [benched('2026-03-01', usual)]
+  const done = hurt === '–' ? before : [benched('2026-03-04', hurt), ...before]
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-04T17:10:00Z' }]
+  for (const [day, date] of [
+    ['דחיפה', '2026-03-06'],
+    ['חזה', '2026-03-18'],
+  ] as const)
+    expect(suggested(warmedUp(day), { logs: done, pains }, date)).toBe(next)
+  // A painless workout doesn't bring the old weights back on another day. A light last set doesn't lower the warm-up.
+  const light = benched('2026-03-06', '15×12 25×9 25×9 10×9')
+  expect(suggested(warmedUp('חזה'), { logs: [light, ...done], pains }, '2026-03-08')).toBe('15 25 25 10')
 })
 
 test('weights that hurt don’t return after the trainee went down', () => {
@@ -231,7 +277,7 @@ test('a weight that hurt doesn’t return after a month of other workouts', () =
   // After a new note, the last workout is enough. Once the trainee has gone on, older ones may matter.
   const noted = (created_at: string) =>
     next({ pains: [{ exercise_key: BENCH, created_at }], painfulLogs: null }, planned('דחיפה', 70))
-  expect([noted('2026-03-22T10:00:00Z'), noted('2026-03-10T10:00:00Z')]).toEqual(['60 60 60', '0 0 0'])
+  expect([noted('2026-03-21T10:00:00Z'), noted('2026-03-10T10:00:00Z')]).toEqual(['60 60 60', '0 0 0'])
   // In other exercises, the coach's weight may be newer than what was lifted so long ago.
   expect(next({ pains, painfulLogs: null }, push)).toBe('60 60 60')
   expect(next({ pains: [], painfulLogs })).toBe('60 60 60')

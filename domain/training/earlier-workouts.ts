@@ -10,13 +10,13 @@
  * 5. Another day: a new, renamed or copied one builds on the one that is most like it, but never raises the weight. 60 kg ×
  *    12 there are 60 kg here, not 61.5 (`countedFor`, `ofOtherDay`).
  * 6. Pain: after a note on pain at 60 kg, no day asks for more than 60, until a workout has passed without one
- *    (`isPainful`). If the trainee went down to 30 kg, the 60 return neither from earlier sets and other days
- *    (`withoutPain`) nor from the coach's weight in an older copy of the day (`givenBeforePain`), however many other
- *    workouts have followed (`logsWith`).
+ *    (`isPainful`). If the trainee stopped in the warm-up, no set asks for more than that (`whereItHurt`). If they went down to
+ *    30 kg, the 60 return neither from earlier sets and other days nor from the coach's weight in an older copy of the day
+ *    (`afterPain`), however many other workouts have followed (`logsWith`).
  */
-import { daysBetween } from '../calendar.ts'
+import { currentDay, daysBetween } from '../calendar.ts'
 import { highest } from '../highest.ts'
-import { type Done, givenBeforePain, withoutPain } from './after-pain.ts'
+import { afterPain, type Done, type MostFor, type Pain } from './after-pain.ts'
 import { type Deload, percentAfterRest } from './cycle-weeks.ts'
 import {
   earlierSets,
@@ -31,7 +31,15 @@ import { isSameSpelling } from './exercise-spelling.ts'
 import { kilosOf, type LoggedExercise, type LoggedSet, readExercises, repsOf } from './logged-set.ts'
 import { type PlanDay, sameDay } from './same-day.ts'
 import { numberInKind, setKindOf, setTypeOf } from './sets.ts'
-import { isPainful, isSince, lastPain, logsWith, type PastLog, type TrainedBefore } from './trained-before.ts'
+import {
+  isPainful,
+  isSince,
+  lastPain,
+  logsWith,
+  type PastLog,
+  type TrainedBefore,
+  wasLeftOut,
+} from './trained-before.ts'
 
 /** What earlier workouts say about an exercise. */
 interface EarlierWorkouts {
@@ -39,16 +47,16 @@ interface EarlierWorkouts {
   counted: readonly (readonly Lifted[])[]
   /** The exercise hurt the last time. */
   hurts: boolean
-  /** Returns the weight that a set must not exceed. `number`: its index among the sets of its kind. */
-  mostFor(set: PlannedSet, number: number): number
+  mostFor: MostFor
 }
 
 /**
  * Returns a function that finds the earlier workouts for one of the day's exercises: the `nth` of those with its name.
  * `planned` has the sets of each. Null if the exercise may have hurt, and what was lifted since hasn't loaded.
  */
-export function earlierWorkouts(day: PlanDay, before: TrainedBefore, today: string) {
+export function earlierWorkouts(day: PlanDay, before: TrainedBefore, startTime: number) {
   const { deload } = before
+  const today = currentDay(new Date(startTime))
   const isOfDay = sameDay(day, before.dayNames)
   const namesakes = before.dayNames?.filter((name) => name === day.dayName).length || 1
   const read = (log: PastLog) => ({
@@ -73,26 +81,21 @@ export function earlierWorkouts(day: PlanDay, before: TrainedBefore, today: stri
         day: workout.isOfDay ? day.dayName : workout.day_name,
         isOfDay: workout.isOfDay,
         alike: likeness(workout.exercises, day.exercises),
+        given: logged.flatMap(({ recommended_kg }) => recommended_kg || []),
         lifted: allLifted(logged, rests[at]!, deload),
       }
     })
-    const pain = lastPain(name, before)
-    const hurtAt = trained.findIndex((workout) => !isSince(workout, pain))
-    const done = withoutPain(withoutNamesake(sets, all, namesakes), hurtAt)
-    const outdated = givenBeforePain(done, hurtAt)
-    const newest = done.flatMap(({ lifted }) => (lifted.length ? [lifted] : [])).slice(0, 1)
-    const counted = countedFor(sets, done)
+    const own = withoutNamesake(sets, all, namesakes)
     const hurts = isPainful(name, before)
-    const limits = limitsFrom(done, counted, { hurts, newest, deload })
+    const pain = whereItHurt(trained, lastPain(name, before), startTime)
+    const { done, mostFor } = pain ? afterPain(own, { ...pain, hurts }) : { done: own }
+    const counted = countedFor(sets, done)
+    const light = limitAfterDeload(done, counted, deload)
     return {
       counted,
       hurts,
       mostFor: (set, number) =>
-        Math.min(
-          ...[...limits, ...(outdated.has(set.recommended_kg) ? newest : [])].map(
-            (lifted) => earlierSets(set, number, [lifted])[0]?.able ?? Infinity,
-          ),
-        ),
+        Math.min(mostFor?.(set, number) ?? Infinity, earlierSets(set, number, [light])[0]?.able ?? Infinity),
     }
   }
 }
@@ -103,18 +106,36 @@ function likeness(exercises: readonly LoggedExercise[], planned: PlanDay['exerci
   return shared / Math.max(exercises.length, planned.length)
 }
 
-/** Returns earlier sets of the exercise whose weights must not be exceeded now. */
-function limitsFrom(
+/**
+ * Returns sets whose weights must not be exceeded: after lifting less than a deload asked for, the trainee doesn't return to
+ * the full weights of another day.
+ */
+function limitAfterDeload(
   done: readonly Done[],
   counted: readonly (readonly Lifted[])[],
-  { hurts, newest, deload }: { hurts: boolean; newest: (readonly Lifted[])[]; deload?: Deload | null },
-): (readonly Lifted[])[] {
-  const limits = hurts ? [...newest] : []
-  // After lifting less than a deload asked for, the trainee doesn't return to the full weights of another day.
+  deload?: Deload | null,
+): readonly Lifted[] {
   const ofDay = done.find(({ isOfDay, lifted }) => isOfDay && lifted.length)
-  if (ofDay && counted.flat().some(({ isGuess }) => isGuess))
-    limits.push(ofDay.lifted.map((set) => ({ ...set, kilos: set.usual, percent: deload?.pct ?? 100 })))
-  return limits
+  if (!ofDay || !counted.flat().some(({ isGuess }) => isGuess)) return []
+  return ofDay.lifted.map((set) => ({ ...set, kilos: set.usual, percent: deload?.pct ?? 100 }))
+}
+
+/** Returns null if the exercise has never hurt, or if nobody knows which weight it was. */
+function whereItHurt(
+  trained: readonly (PastLog & { same: readonly LoggedExercise[] })[],
+  pain: number,
+  startTime: number,
+): Pick<Pain, 'at' | 'isLeftOut'> | null {
+  const before = trained.filter((workout) => !isSince(workout, pain))
+  const isLeftOut = wasLeftOut(before[0], pain, startTime)
+  // Working sets that were only ticked off don't tell which weight hurt.
+  const known = before.findIndex(({ same }) => {
+    const logged = same.flatMap(({ sets }) => sets)
+    const hasNumbers = logged.some(({ weight, reps }) => kilosOf(weight) || repsOf(reps))
+    return hasNumbers || logged.every((set) => setKindOf(set) === 'warm_up')
+  })
+  if (known < 0 && !isLeftOut) return null
+  return { at: trained.length - before.length + Math.max(0, known), isLeftOut }
 }
 
 /**

@@ -20,8 +20,8 @@ import {
 } from './earlier-sets.ts'
 import { earlierWorkouts } from './earlier-workouts.ts'
 import type { PlanDay } from './same-day.ts'
-import { numberInKind } from './sets.ts'
-import type { TrainedBefore } from './trained-before.ts'
+import { numberInKind, setKindOf } from './sets.ts'
+import { lastPain, type TrainedBefore } from './trained-before.ts'
 
 /** The app's suggestions for a set. 0 means no suggestion. */
 export interface Suggestion {
@@ -48,9 +48,9 @@ export const NO_SUGGESTION: Suggestion = {
  * Returns a function that adds suggestions to the sets of one of the day's exercises: the `nth` of those with its name.
  * `planned` has the sets of each.
  */
-export function suggestionsFor(day: PlanDay, before: TrainedBefore, today: string) {
+export function suggestionsFor(day: PlanDay, before: TrainedBefore, startTime: number) {
   const { goal, deload } = before
-  const workoutsFor = earlierWorkouts(day, before, today)
+  const workoutsFor = earlierWorkouts(day, before, startTime)
   return <Planned extends PlannedSet>(
     name: string,
     planned: readonly (readonly Planned[])[],
@@ -60,12 +60,20 @@ export function suggestionsFor(day: PlanDay, before: TrainedBefore, today: strin
     const workouts = workoutsFor(name, planned, nth)
     if (!workouts) return sets.map((set) => ({ ...set, ...NO_SUGGESTION }))
     const { counted, hurts, mostFor } = workouts
-    return sets.map((set, index) => {
+    const suggested = sets.map((set, index) => {
       const number = numberInKind(sets, index)
       const earlier = earlierSets(set, number, counted)
       return { ...set, ...suggestion(set, earlier, { goal, deload, hurts, most: mostFor(set, number) }) }
     })
+    return lastPain(name, before) ? withLightWarmUp(suggested) : suggested
   }
+}
+
+/** In an exercise that has hurt, no warm-up is heavier than the first set after it. */
+function withLightWarmUp<Set extends PlannedSet & Suggestion>(sets: readonly Set[]): Set[] {
+  const isWarmUp = (set: Set) => setKindOf(set) === 'warm_up'
+  const most = sets.find((set) => !isWarmUp(set))?.suggested_kg ?? Infinity
+  return sets.map((set) => (isWarmUp(set) ? { ...set, suggested_kg: Math.min(set.suggested_kg, most) } : set))
 }
 
 interface Limits extends Pick<TrainedBefore, 'goal' | 'deload'> {

@@ -73,3 +73,16 @@ export function isSince({ log_date, started_at }: PastLog, moment: number): bool
   if (moment === Infinity) return false
   return started_at ? Date.parse(started_at) > moment : log_date > currentDay(new Date(moment))
 }
+
+/** Pain that comes later doesn't tell which weights hurt. In ms: until the next morning after an evening workout. */
+const SOON = 20 * 3_600_000
+
+/**
+ * Tells whether an exercise hurt before anything of it was logged, so that the trainee left it out. `last`: the last workout
+ * with it before the pain. `startTime`: the start of the present workout, in which it may still be done.
+ */
+export function wasLeftOut(last: PastLog | undefined, pain: number, startTime: number): boolean {
+  if (!pain || pain >= startTime) return false
+  if (!last?.started_at) return last?.log_date !== currentDay(new Date(pain))
+  return pain - Date.parse(last.started_at) > SOON
+}

@@ -1,5 +1,4 @@
 /** A workout in progress, from its start until its log is saved. */
-import { currentDay } from '../calendar.ts'
 import { type Deload, deloadCutSets } from './cycle-weeks.ts'
 import { inHalves } from './earlier-sets.ts'
 import { kilosOf, repsOf } from './logged-set.ts'
@@ -7,7 +6,7 @@ import { computeOverloadTip, type OverloadTip } from './overload-tip.ts'
 import { dayTitle, openDays, REST_TIME, type StoredDay } from './plan.ts'
 import { NO_SUGGESTION, type Suggestion, suggestionsFor } from './progression.ts'
 import { type SetRecord, setKindOf, setTypeOf, WORK_SECONDS } from './sets.ts'
-import { isPainful, type TrainedBefore } from './trained-before.ts'
+import { isPainful, lastPain, type TrainedBefore } from './trained-before.ts'
 
 export interface SessionSet extends Suggestion {
   reps_min: number
@@ -142,18 +141,33 @@ export function changedSet(
 
 /** Calculates missing suggestions. Keeps everything typed or ticked, and the sets as they are. */
 export function suggestAgain(session: WorkoutSession, before: TrainedBefore): WorkoutSession {
-  const suggest = suggestionsFor(session, before, currentDay(new Date(session.startTime)))
+  const suggest = suggestionsFor(session, before, session.startTime)
   const exercises = session.exercises.map((exercise, _, all) => {
     if (!exercise.lacksHistory) return exercise
     const same = all.filter(({ name }) => name === exercise.name)
     const planned = same.map(({ sets }) => sets)
     const hurts = isPainful(exercise.name, before)
+    const pain = lastPain(exercise.name, before)
+    const isNew = pain >= session.startTime && pain < Infinity
     const suggested = suggest(exercise.name, planned, same.indexOf(exercise))
-    const sets = hurts ? followingTyped(suggested) : suggested
+    const sets = hurts ? followingTyped(isNew ? followingWarmUp(suggested) : suggested) : suggested
     const overloadTip = before.deload || hurts ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
   return { ...session, exercises }
+}
+
+/** After pain in this workout, and before any set but a warm-up is done, the others suggest no more than the warm-up. */
+function followingWarmUp(sets: readonly SessionSet[]): readonly SessionSet[] {
+  const isWarmUp = (set: SessionSet) => setKindOf(set) === 'warm_up'
+  const warmUps = sets.filter(isWarmUp)
+  if (!warmUps.length || sets.some((set) => !isWarmUp(set) && isFilled(set))) return sets
+  const done = warmUps.some(isFilled) ? warmUps.filter(isFilled) : warmUps
+  const most = Math.max(...done.map(({ weight, suggested_kg }) => kilosOf(weight) || suggested_kg))
+  return sets.map((set) => ({
+    ...set,
+    suggested_kg: Math.min(set.suggested_kg, isWarmUp(set) ? Infinity : most),
+  }))
 }
 
 /** If the trainee took less than suggested, the next sets suggest less in proportion. */
