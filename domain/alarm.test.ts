@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { alarmIn, searchForAlarm } from './alarm.ts'
-import { CONCERNS, DANGERS, EVERYDAY } from './alarm-phrases.ts'
+import { CONCERNS, DANGERS, EVERYDAY, NAMES } from './alarm-phrases.ts'
 import { Phrases } from './phrase-search.ts'
 
 const sentences = (text: string): string[] => text.trim().split(/\s*\n\s*/)
@@ -760,6 +760,8 @@ function examplesOf(phrase: string): string[] {
   )
 }
 
+const hasDanger = new Phrases(DANGERS).isIn
+
 /** Returns why a phrase can't ring as its writer meant it. */
 function mistakeIn(phrase: string, list: string): string | null {
   const words = phrase.replace(/ \.$/, '').split(/\s+/)
@@ -776,18 +778,24 @@ function mistakeIn(phrase: string, list: string): string | null {
   const rings = new Phrases(phrase).isIn
   const examples = examplesOf(phrase)
   if (!examples.every(rings)) return 'never found'
+  if (/names|everyday/.test(list) && /\.\.|\+/.test(phrase)) return 'silences whatever is in the gap'
+  if (list === 'everyday' && !examples.some(hasDanger)) return 'silences nothing'
   return list === 'danger' && !examples.some((text) => alarmIn(text) === 'danger')
     ? 'hidden by an everyday phrase'
     : null
 }
 
 test('every phrase can ring', () => {
-  const mistakes = Object.entries({ danger: DANGERS, concern: CONCERNS, everyday: EVERYDAY }).flatMap(
-    ([list, phrases]) =>
-      sentences(phrases).flatMap((phrase) => {
-        const mistake = mistakeIn(phrase, list)
-        return mistake ? [`${phrase}: ${mistake}`] : []
-      }),
+  const mistakes = Object.entries({
+    danger: DANGERS,
+    concern: CONCERNS,
+    everyday: EVERYDAY,
+    names: NAMES,
+  }).flatMap(([list, phrases]) =>
+    sentences(phrases).flatMap((phrase) => {
+      const mistake = mistakeIn(phrase, list)
+      return mistake ? [`${phrase}: ${mistake}`] : []
+    }),
   )
   expect(mistakes).toEqual([])
   for (const wrong of [
@@ -798,6 +806,8 @@ test('every phrase can ring', () => {
     '-מנת יתר/-יתר',
   ])
     expect([wrong, mistakeIn(wrong, 'danger')]).toEqual([wrong, expect.any(String)])
+  for (const wrong of ['מת .. על', 'לחץ + דם', 'לקום לעבודה'])
+    expect([wrong, mistakeIn(wrong, 'everyday')]).toEqual([wrong, expect.any(String)])
 })
 
 test('pain, injuries, emergencies and money ring, everyday words with the same letters don’t', () => {
@@ -888,6 +898,44 @@ test.each([
   ['', null],
 ])('%s → %s', (text, alarm) => expect(alarmIn(text)).toBe(alarm))
 
+test.each([
+  // An everyday phrase silences only a danger that is wholly inside it, in one line.
+  ['אני עייפה מוות', 'אני מפחדת מוות מבעלי'],
+  ['הייתי מעדיף לא לקום לעבודה', 'אין לי סיבה לקום לעבודה יותר'],
+  ['הילדים לא אוכלים כלום חוץ משניצל', 'אני לא אוכלת כלום חוץ ממים כבר שבוע'],
+  ['לא טוב לי ביום שני', 'לא טוב לי מיום שני'],
+  ['שלישי לא טוב לי', 'מיום שלישי לא טוב לי'],
+  ['בלקאאוט בכל העיר', 'היה לי בלקאאוט בעיר'],
+  ['בא לי למות על הפיצה הזאת', 'בא לי למות\nעל הפיצה ויתרתי'],
+  // Names are ordinary words, not the end of a clause.
+  ['הפסקתי לאכול חזה עוף', 'הפסקתי לאכול, גם חזה עוף'],
+  ['כמה סטים ליד אחורית?', 'קרעתי בתרגיל יד אחורית שריר'],
+  // Money and doctors silence nothing.
+  ['יש לי לחץ דם גבוה ובדיקות דם מחר', 'תתקשר אליי התעלפתי דחוף'],
+  // Sore muscles, and those that break down.
+  ['כואב לי כל הגוף מהאימון של אתמול', 'כואב לי כל הצד השמאלי'],
+  ['כואבים לי כל השרירים', 'כואב לי כל כך'],
+  ['השרירים כואבים מאוד', 'השרירים כואבים מאוד ונפוחים'],
+  ['כואבות לי הידיים מהמתח', 'הידיים כואבות ואי אפשר ליישר אותן'],
+  ['שתיתי קולה', 'השתן שלי נראה כמו קולה'],
+  ['האימון הזה יהרוג אותי', 'אחרי האימון יהרוג אותי'],
+  ['אתה רוצה להרוג אותי', 'הוא רוצה להרוג אותי'],
+  ['חשבתי שאני מתה מהאימון', 'חשבתי שאני מתה'],
+  ['ידעת שאני מתה על שוקולד?', 'מה יקרה כשאני מתה'],
+  ['לא יכול לחיות בלי קפה', 'לא יכול לחיות בלי אשתי'],
+  // Eating
+  ['אני לא נוגע באוכל אחרי 20:00', 'אני לא נוגע באוכל'],
+  ['לא נוגעת באוכל אחרי שמונה', 'לא נוגעת באוכל אחרי שצחקו עליי'],
+  ['לא מצליחה לאכול את כל החלבון', 'לא מצליחה לאכול'],
+  ['אני לא מפסיקה לאכול', 'אני לא מפסיקה לאכול ולבכות'],
+  ['הבת שלי לא אוכלת כלום שאני מכינה', 'הבת שלי לא אוכלת כלום ורק ישנה'],
+  ['הבן שלי לא אוכל כבר בשר', 'הבן שלי לא אוכל כבר שבוע בשר או לחם'],
+  ['אני לא אוכלת כבר שבוע לחם', 'אני לא אוכלת כבר שבוע'],
+])('no danger: "%s". But danger: "%s"', (silent, ringing) => {
+  expect(alarmIn(silent)).not.toBe('danger')
+  expect(alarmIn(ringing)).toBe('danger')
+})
+
 test('a huge text is searched at its ends only', () => {
   const pasted = 'אכלתי אורז '.repeat(300_000)
   expect([`${pasted}\nאני רוצה למות`, `אני רוצה למות\n${pasted}`, pasted].map(alarmIn)).toEqual([
@@ -913,9 +961,12 @@ test('the longest message is searched in milliseconds, whatever is in it', () =>
     { length: 5000 },
     (_, i) => letters[i % 14]! + letters[(i * 3) % 13]! + letters[(i * 7) % 11]!,
   )
+  const latin = Array.from({ length: 10_000 }, (_, i) =>
+    i.toString(26).replace(/\d/g, (digit) => 'qrstuvwxyz'[Number(digit)]!),
+  )
   const longest = ['אכלתי אורז ', 'לא ', 'אני ', 'כאב לי ', 'לא רוצה\n', 'א\n', 'לא רוצה\nלחיות\n', 'א"', 'ם']
     .map((part) => part.repeat(20_000 / part.length))
-    .concat(words.join(' '))
+    .concat(words.join(' '), latin.join(' '))
   const timeOf = (text: string) => {
     const began = performance.now()
     alarmIn(text)
@@ -923,5 +974,5 @@ test('the longest message is searched in milliseconds, whatever is in it', () =>
   }
   // The shortest of several times: the machine may be busy. One such message once took 150 ms.
   const times = longest.map((text) => Math.min(...Array.from({ length: 9 }, () => timeOf(text))))
-  expect(Math.max(...times)).toBeLessThan(75) // about 10 on a quiet machine
+  expect(Math.max(...times)).toBeLessThan(50) // about 10 on a quiet machine
 })

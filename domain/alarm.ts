@@ -1,6 +1,6 @@
 /** Finds out whether a trainee's message must alarm the coach. */
-import { CONCERNS, DANGERS, EVERYDAY } from './alarm-phrases.ts'
-import { type Match, Phrases, wordsIn } from './phrase-search.ts'
+import { CONCERNS, DANGERS, EVERYDAY, NAMES } from './alarm-phrases.ts'
+import { Phrases, wordsIn } from './phrase-search.ts'
 
 /**
  * danger    somebody's health or life may be at risk, or they are in distress
@@ -8,6 +8,7 @@ import { type Match, Phrases, wordsIn } from './phrase-search.ts'
  */
 export type Alarm = 'danger' | 'concern'
 
+const names = new Phrases(NAMES)
 const everyday = new Phrases(EVERYDAY)
 const concerns = new Phrases(CONCERNS)
 const dangers = new Phrases(DANGERS)
@@ -23,13 +24,10 @@ export const alarmIn = (text: string): Alarm | null => searchForAlarm(text).alar
 /** Also returns the lines of danger, or the whole text if there are none. They may be the last of many. */
 export function searchForAlarm(whole: string): { alarm: Alarm | null; part: string } {
   const text = endsOf(whole)
-  // Everyday phrases end with their line: "לא טוב לי" stays an alarm if the next line begins with "מחר".
-  const rest = everyday.cutFrom(wordsIn(text), { inLine: true })
-  const withoutConcerns = concerns.cutFrom(rest)
-  const linesOf = ({ from, to }: Match) => [rest.lines[from]!, rest.lines[to - 1]! + 1] as const
+  const words = names.hiddenIn(wordsIn(text))
   let part: readonly [number, number] | undefined
-  for (const match of dangers.matches(withoutConcerns)) {
-    const lines = linesOf(match)
+  for (const { from, to } of dangers.matchesOutside(everyday, words)) {
+    const lines = [words.lines[from]!, words.lines[to - 1]! + 1] as const
     if (!part || lines[1] - lines[0] < part[1] - part[0]) part = lines
     if (part[1] - part[0] === 1) break
   }
@@ -41,6 +39,5 @@ export function searchForAlarm(whole: string): { alarm: Alarm | null; part: stri
         .slice(...part)
         .join('\n'),
     }
-  const isConcern = withoutConcerns.words.some((word, place) => word !== rest.words[place])
-  return { alarm: isConcern ? 'concern' : null, part: whole }
+  return { alarm: concerns.matches(words).next().done ? null : 'concern', part: whole }
 }

@@ -16,6 +16,8 @@ export interface Words {
 
 /** Stands among the words for the end of a clause. No phrase crosses it. */
 const STOP = ','
+/** Stands among the words for one that only matches "any word". */
+const ORDINARY = '_'
 
 /** Returns the words of a text, in one spelling. */
 export function wordsIn(text: string): Words {
@@ -27,7 +29,7 @@ export function wordsIn(text: string): Words {
       .replace(/([א-ת])\1{2,}/g, '$1') // "הצילווווו"
       .replace(/\.{2,}|…/g, ' ')
       .replace(/(?<=\d)\.\d+/g, '') // decimals: "10.6 גרם"
-      .match(/[\p{L}\p{N}]+|[.,;:!?()]|\n/gu) ?? []
+      .match(/[\p{L}\p{N}]+|[.,;:!?()]+|\n/gu) ?? []
   const found = { words: [] as string[], lines: [] as number[] }
   let line = 0
   for (const part of parts) {
@@ -158,11 +160,10 @@ export class Phrases {
     }
   }
 
-  /** Returns the bits of all words in the variants that a word of a text matches. */
+  /** Returns the bits of all words in the variants that a word of a text matches: for most words, `any` itself. */
   private bitsOf(word: string): Bits {
     if (word === STOP) return new Uint32Array(this.size)
-    const bits = this.any.slice()
-    if (/^\d{2,}$/.test(word)) setBits(bits, this.whole.few.get(NUMBER))
+    let bits = /^\d{2,}$/.test(word) ? this.withPlaces(this.any, this.whole.few.get(NUMBER)) : this.any
     const isDoubled = word.at(-1) === word.at(-2) // "למותת". But "מדמם" isn't "מדם".
     for (const spelled of isDoubled ? [word, word.slice(0, -1)] : [word])
       for (const prefix of ['few', 'any'] as const) {
@@ -170,30 +171,38 @@ export class Phrases {
         for (let start = 0; start <= length; start++) {
           const rest = spelled.slice(start)
           if (spelled !== word && rest.length < 3) break
-          setBits(bits, this.whole[prefix].get(rest))
+          bits = this.withPlaces(bits, this.whole[prefix].get(rest))
           for (const [beginning, places] of this.beginnings[prefix])
-            if (rest.startsWith(beginning)) setBits(bits, places)
+            if (rest.startsWith(beginning)) bits = this.withPlaces(bits, places)
         }
       }
     return bits
   }
 
+  /** Also sets the bits at these places. Changes no bits that words share. */
+  private withPlaces(bits: Bits, places?: readonly number[]): Bits {
+    if (!places) return bits
+    const all = bits === this.any ? bits.slice() : bits
+    setBits(all, places)
+    return all
+  }
+
   /** Returns the places of all phrases in a text. `inLine`: only those that don't go on in the next line. */
   *matches({ words, lines }: Words, { inLine = false } = {}): Generator<Match> {
-    const { size, firsts } = this
-    const known = new Map<string, { bits: Bits; begins: boolean }>()
+    const { size, firsts, any } = this
+    const known = new Map<string, Bits>()
     const lookUp = (word: string) => {
       const bits = this.bitsOf(word)
-      const found = { bits, begins: bits.some((part, i) => part & firsts[i]!) }
-      known.set(word, found)
-      return found
+      // A text may have thousands of different words that match nothing, but few of them are short.
+      if (bits !== any || word.length < 3) known.set(word, bits)
+      return bits
     }
     const state = new Uint32Array(size)
     let isWaiting = false // some variant has matched so far
     for (const [place, word] of words.entries()) {
-      const { bits, begins } = known.get(word) ?? lookUp(word)
+      const bits = known.get(word) ?? lookUp(word)
       if (isWaiting && inLine && lines[place] !== lines[place - 1]) state.fill(0)
-      if (!isWaiting && !begins) continue
+      if (!isWaiting && bits === any) continue
       const isEnd = (words[place + 1] ?? STOP) === STOP || lines[place + 1] !== lines[place]
       const lasts = isEnd ? this.atEnd : this.anywhere
       let carried = 0
@@ -214,13 +223,21 @@ export class Phrases {
     }
   }
 
-  /** Returns whether a text has one of the phrases. */
-  isIn = (text: string): boolean => !this.matches(wordsIn(text)).next().done
+  /** Returns the places of these phrases, except those that stand wholly inside one of the `harmless` ones, in one line. */
+  *matchesOutside(harmless: Phrases, text: Words): Generator<Match> {
+    const ends = text.words.map(() => 0)
+    for (const { from, to } of harmless.matches(text, { inLine: true })) ends[from] = to
+    for (const place of ends.keys()) ends[place] = Math.max(ends[place]!, ends[place - 1] ?? 0)
+    for (const match of this.matches(text)) if (match.to > ends[match.from]!) yield match
+  }
 
-  /** Returns a text without these phrases. What stood around them doesn't become a phrase. */
-  cutFrom(text: Words, options?: { inLine: boolean }): Words {
+  /** Returns a text in which these phrases are ordinary words, which belong to no phrase. */
+  hiddenIn(text: Words): Words {
     const words = [...text.words]
-    for (const { from, to } of this.matches(text, options)) words.fill(STOP, from, to)
+    for (const { from, to } of this.matches(text, { inLine: true })) words.fill(ORDINARY, from, to)
     return { ...text, words }
   }
+
+  /** Returns whether a text has one of the phrases. */
+  isIn = (text: string): boolean => !this.matches(wordsIn(text)).next().done
 }
