@@ -372,6 +372,13 @@ call private.fill_later('renewals of version 1.0.0 can be taken back', each => '
     from client_payments where client_email = any ($1) group by client_email, coach_email, period) earlier
   where (c.email, c.coach_email, c.periods - 1) = (client_email, earlier.coach_email, period) and earlier_period is null
 $$);
+-- In version 1.0.0, a coach's first plan gave no dates of their own to somebody who came from another one. The next start would
+-- begin a second period.
+call private.fill_later('whoever has a plan has dates', each => 'clients', portion => $$
+  update clients c set has_own_dates = true
+  where email = any ($1) and not has_own_dates and plan_type <> '' and exists (
+    select from client_payments where (client_email, coach_email) = (c.email, c.coach_email))
+$$);
 call private.fill_later('nobody is asked for months after an early end', each => 'clients', portion => $$
   select private.update_schedule(c) from clients c
   where email = any ($1) and exists (

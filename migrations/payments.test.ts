@@ -1,6 +1,7 @@
 /** Tests how the payment schedule follows a trainee's plan. */
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { migrate } from '../backend/database/migrate.ts'
+import { asCaller } from '../backend/database/transaction.ts'
 import { addDays } from '../domain/calendar.ts'
 import { clockOf } from '../tests/clock.ts'
 import { databaseOf100, smallWorld } from '../tests/database.ts'
@@ -463,5 +464,32 @@ test('after the upgrade from version 1.0.0, a renewal can be taken back, and nob
     select period_start::text as starts from client_payments
     where client_email = ${email} and period = 2 and not is_dropped`
   expect(asked).toEqual([{ starts: '2026-09-15' }])
+  await close()
+})
+
+test('after the upgrade, the start of a first plan with a coach can be put off, and a period that ends on its last day renews', async () => {
+  const { sql, close } = await databaseOf100()
+  const as = (email: string, next: Row, who: string) =>
+    asCaller(
+      sql,
+      { role: 'signed_in', email },
+      (sql) => sql`update clients set ${sql(next)} where email = ${who}`,
+    )
+  const [owner, coach, given] = ['owner@example.test', 'sagi@example.test', 'liat@example.test']
+  await as(owner, { coach_email: coach }, given)
+  await as(coach, { plan_type: 'ליווי חודשי', subscription_price: 450 }, given)
+  await migrate(sql)
+  // As pages of version 1.1.0 left them.
+  const ends = { 'dor@example.test': 1, 'guy@example.test': 2 }
+  for (const [email, early] of Object.entries(ends))
+    await sql`update clients set would_renew = true, auto_renew = false, coaching_start = current_date,
+      coaching_end = (current_date + make_interval(months => period_months))::date - ${early}::int where email = ${email}`
+  while ((await sql`select private.fill_on(100) as what`)[0]!.what);
+  await as(coach, { coaching_start: '2026-09-01', coaching_end: '2026-10-01' }, given)
+  const months =
+    await sql`select period_start::text from client_payments where client_email = ${given} and not is_dropped`
+  expect(months).toEqual([{ period_start: '2026-09-01' }])
+  const renewed = await sql`select email from clients where email = any (${Object.keys(ends)}) and auto_renew`
+  expect(renewed).toEqual([{ email: 'dor@example.test' }])
   await close()
 })

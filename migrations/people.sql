@@ -164,7 +164,8 @@ create unique index if not exists uq_clients_referral_code on clients (referral_
 
 -- The plan, price and dates before the present period began. Null if no renewal can be taken back (payments.sql).
 alter table clients add column if not exists earlier_period jsonb;
--- The coaching renewed automatically until the coach entered an earlier end. It does so again with the former one.
+-- Up to version 1.1.0: the coaching renewed automatically until the coach entered an earlier end. Installed phone apps still
+-- write it.
 alter table clients add column if not exists would_renew boolean not null default false;
 -- The day of the request for a self-serve track that nobody answered in time, once the person was mailed so.
 alter table clients add column if not exists lapse_told date;

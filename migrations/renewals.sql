@@ -15,6 +15,13 @@ $$;
 create or replace function private.renews(c clients) returns boolean
 language sql stable as $$ select private.has_auto_renewal(c) and not c.was_over $$;
 
+-- In version 1.1.0, pages turned the renewal off for coaches who entered a period's last day as its end.
+call private.fill_later('a period that ends on its last day renews', each => 'clients', portion => $$
+  update clients set auto_renew = true, would_renew = false
+  where email = any ($1) and would_renew and coaching_end > (now() at time zone 'Asia/Jerusalem')::date
+    and coaching_end + 1 = coaching_start + make_interval(months => period_months)
+$$);
+
 /* Starts a new period for a trainee whose last one has ended, and charges it to their account. It starts on the day when the
    last one ended, if that was yesterday, and else today. Returns whether the trainee was renewed. */
 create or replace function private.renew(p_client text) returns boolean
