@@ -356,12 +356,17 @@ function testOfFood(word: string): Test {
 const rootsOf = (name: string): string[] => foodItself(name).split(' ').filter(Boolean)
 
 const HARM = `(?:${REASONS.allergy.said}|${REASONS.sensitivity.said})\\p{L}*`
+const BEFORE = [
+  'בלי|ללא|נטול\\p{L}*|לא אוכל\\p{L}*|לא|כולל|כל|מה|שום|דבר|סוגי|מוצרי?|מוצרים(?! מ)|מאכלי',
+  '(?:מאכלים|מזונות|מזון)(?! שמ(?:ן|נים))|תזונה|תפריט|דיאטה|[הש]?מכיל\\p{L}*|שיש ב\\p{L}+|עם|עקבות',
+].join('|')
+const AFTER = [
+  'למיני\\p{L}+|לסוגי\\p{L}+|מכל ה?(?:סוג|סוגים|מין)|וכדומה|(?<=תפוחי? )עץ',
+  'ו?(?:נגזרותי|מוצרי)\\p{L}{1,2}|בכלל|לגמרי',
+].join('|')
 /** What people write before and after the food itself. "רגיש לקטוז" lacks a letter. */
 export const AROUND = new RegExp(
-  [
-    `^(?:${HARM}(?: \\S+){0,2}? ל-?(?!קטוז)|${HARM} |(?:בלי|ללא|נטול\\p{L}*|לא אוכל\\p{L}*|לא|כולל|כל|מה|שום|דבר|סוגי|מוצרי?|מוצרים(?! מ)|מאכלי|מאכלים|מזונות|מזון|תזונה|תפריט|דיאטה|[הש]?מכיל\\p{L}*|שיש ב\\p{L}+|עם|עקבות) )+`,
-    '(?<=\\p{L}) (?:למיני\\p{L}+|לסוגי\\p{L}+|מכל ה?(?:סוג|סוגים|מין)|וכדומה|(?<=תפוחי? )עץ|ו?(?:נגזרותי|מוצרי)\\p{L}{1,2}|בכלל|לגמרי)$',
-  ].join('|'),
+  `^(?:${HARM}(?: \\S+){0,2}? ל-?(?!קטוז)|${HARM} |(?:${BEFORE}) )+|(?<=\\p{L}) (?:${AFTER})$`,
   'giu',
 )
 
@@ -444,7 +449,7 @@ export function heldIn(name: string, avoided: readonly string[]): Held {
 
 /** Nutrients, parts of the body, and words that only describe a food. */
 const NO_FOOD =
-  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|שמנה|שמנות|טבעי\p{L}*|טחו[ןנ]\p{L}*|פרוס\p{L}*|כדור\p{L}*|קרם|תערובת|מיני|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|אבקות|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
+  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|לבנים|לבנות|שמנה|שמנות|טבעי\p{L}*|טחו[ןנ]\p{L}*|פרוס\p{L}*|כדור\p{L}*|קרם|תערובת|מיני|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|אבקות|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
 
 /** The foods by each word of their names. */
 const foodsByRoot = onFirstUseFor((foods: Foods) => {
@@ -526,7 +531,7 @@ const KINDS_OF_ALLERGENS = ['אגוזים', 'שומשום', 'ביצים', 'דג�
 
 /** "קמח תירס" is nothing but corn. */
 export const MADE_OF =
-  /^(?:מרק|סלט|קמח|שמן|רוטב|חלבון|מיץ|נקטר|רסק|ריבת|חמאת|ממרח|אבקת|גרגי?רי|משקה|חלב)(?!\p{L})/u
+  /^(?:מרק|סלט|קמח|שמן|שמנים|רוטב|חלבון|מיץ|נקטר|רסק|ריבת|חמאת|ממרח|אבקת|גרגי?רי|משקה|חלב)(?!\p{L})/u
 
 /**
  * Returns what causes an allergy that has this name. That is the allergen in it, or the food of which it is made: "קשיו" for
@@ -539,11 +544,10 @@ export function causesOf(name: string, foods: Foods): string[] {
   const isKnown = namesFood(name, foods) && !MADE_OF.test(name)
   if (isKnown && heldIn(name, KINDS_OF_ALLERGENS) !== 'surely') return [name]
   const isCause = (word: string): boolean =>
-    isKnown
-      ? !groupOf(word) && heldIn(word, KINDS_OF_ALLERGENS) === 'surely'
-      : groupOf(word)
-        ? holdsAllergen(word)
-        : !MADE_OF.test(word) && namesFood(word, foods, true)
+    groupOf(word)
+      ? !isKnown && holdsAllergen(word)
+      : heldIn(word, KINDS_OF_ALLERGENS) === 'surely' ||
+        (!isKnown && !MADE_OF.test(word) && namesFood(word, foods, true))
   const food = name.split(' ').findLast((word) => isCause(word) && heldIn(name, [word]) === 'surely')
   return food ? usualWords(food) : [name]
 }

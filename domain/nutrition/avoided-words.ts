@@ -74,7 +74,7 @@ const ALLERGY = new RegExp(
 )
 /** These imply what isn't eaten. "Pregnant" is also "in week 20 of a pregnancy". */
 const ILLNESS = new RegExp(
-  `(?<!\\p{L})[והשבלמ]{0,2}(?:(?:${REASONS.celiac.said})\\p{L}*|${REASONS.g6pd.said}|(?<=ב|(?:חודש|שבוע) \\S+ ל)הי?ריון|(?<=(?:אי?שה|היא|אני) )הרה)(?!\\p{L})`,
+  `(?<!\\p{L})[והשבלמ]{0,2}(?:(?:${REASONS.celiac.said})\\p{L}*|${REASONS.g6pd.said}|(?<=ב|(?:חודש|שבוע) \\S+ ל|(?:אי?שה|היא|אני) )(?:${REASONS.pregnancy.said}))(?!\\p{L})`,
   'giu',
 )
 
