@@ -1,4 +1,5 @@
 /** What a trainee has declared about their health, for requests to the AI. */
+import { addMonths, currentDay, dayOf } from './calendar.ts'
 import { recordIn } from './json.ts'
 import { asData, DATA_RULE } from './prompt-data.ts'
 
@@ -9,6 +10,14 @@ export const declaredIn = (answers: unknown): string[] =>
 /** Whether somebody should ask a doctor before they change what they eat. Injuries don't matter for that. */
 export const asksForDoctor = (answers: unknown): boolean =>
   declaredIn(answers).some((question) => !question.includes('אורתופדית'))
+
+/** Whether somebody has declared that she is pregnant, less than nine months ago. */
+export const declaresPregnancy = (
+  { answers, signed_at }: { answers: unknown; signed_at: string },
+  today = currentDay(),
+): boolean =>
+  declaredIn(answers).some((question) => question.includes('בהריון')) &&
+  today < addMonths(dayOf(new Date(signed_at)), 9)
 
 /** Returns the lines that tell the AI what was declared. Empty if no question was answered with "כן". */
 export function declaredLines(answers: unknown): string {

@@ -71,6 +71,11 @@ test('every request to the AI for a trainee holds what she has declared last, an
   const first = told()
   expect(first.length).toBeGreaterThanOrEqual(3)
   for (const declared of first) expect(declared).toEqual(['האם את בהריון'])
+  const entry = panel.getByRole('button', { name: 'מותר שוב: דג נא (היריון)' })
+  await entry.click()
+  await expect(panel.getByRole('dialog')).toContainText('עד שתיחתם הצהרה חדשה')
+  await panel.getByRole('dialog').getByRole('button', { name: 'מותר שוב' }).click()
+  await expect(entry).toBeHidden()
 
   // The form begins with the last answers.
   await page.goto('/dashboard/')

@@ -29,11 +29,11 @@ export async function sendToAi({ about, ...request }: AiRequest, seconds?: numbe
   })
 }
 
-/** Returns the answers of the health declaration that a trainee has signed last, if there is one. */
+/** Returns the health declaration that a trainee has signed last, if there is one. */
 export const newestDeclaration = (email: string) =>
   sb
     .from('signed_documents')
-    .select('answers')
+    .select('answers,signed_at')
     .eq('client_email', email)
     .eq('doc_type', 'health_declaration')
     .order('signed_at', 'desc')

@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test, vi } from 'vitest'
+import { addMonths, currentDay } from '../../../domain/calendar.ts'
+import { HEALTH_QUESTIONS } from '../../../domain/health-declaration.ts'
 import { wordOf } from '../../../domain/nutrition/avoided-list.ts'
 import { fileFoods } from '../../../domain/nutrition/foods.ts'
 import { type Meal, newItem } from '../../../domain/nutrition/menu.ts'
@@ -17,9 +19,12 @@ let answers: Answer[] = []
 const whole = (answer: unknown): Answer => ({ text: JSON.stringify(answer), stop_reason: 'end_turn' })
 
 const asked: string[] = []
+/** The trainee's health declaration. */
+let signed: { answers: object; signed_at: string }[] = []
 
 beforeAll(() => {
-  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
+  vi.stubGlobal('fetch', async (url: string, { body }: { body: string }) => {
+    if (url.includes('signed_documents')) return Response.json(signed)
     asked.push(JSON.parse(body).messages[0].content)
     const { text, stop_reason } = answers.shift()!
     return Response.json({ content: [{ text }], stop_reason })
@@ -103,6 +108,25 @@ test('a menu keeps what harms nobody, and foods that the coach has written. Both
   const again = await build('אלרגי לאגוזים. בוקר: 3 ביצים, 10 גרם שקדים', [], ['אגוזים (אלרגיה)'])
   expect(namesIn(again.plan)).toEqual(['ביצה קשה'])
 })
+
+test.each([
+  ['eight months ago', 8, ['דג נא (היריון)'], ['אורז לבן מבושל']],
+  ['nine months ago', 9, [], ['אורז לבן מבושל', 'סושי דג']],
+])(
+  'a pregnancy that was declared %s counts as if the request named it, or no longer',
+  async (...declared) => {
+    const [, months, avoid, foods] = declared
+    signed = [
+      { answers: { [HEALTH_QUESTIONS[7]]: 'כן' }, signed_at: `${addMonths(currentDay(), -months)}T12:00` },
+    ]
+    for (const understood of ['wish', 'menu']) {
+      answers = [whole([{ understood }, { meal: 'ערב', items: ['אורז לבן מבושל', 'סושי דג'].map(item) }])]
+      const built = await build('ערב: אורז וסושי דג')
+      expect([built.avoid, namesIn(built.plan)]).toEqual([avoid, foods])
+    }
+    signed = []
+  },
+)
 
 test('wherever an answer is cut off, a changed menu loses nothing, and nobody is told that it is complete', async () => {
   const current: Meal[] = ['ארוחת בוקר', 'פיתה 15 ס"מ', 'ארוחת ערב'].map((meal, i) => ({

@@ -26,6 +26,7 @@ import type { Targets } from '../../../domain/nutrition/targets.ts'
 import { type AiText, asOneList, parseAiJson } from '../../../domain/read-json.ts'
 import { askAi } from '../ai/ask-ai.ts'
 import { type Attachment, withFiles } from '../ai/attachments.ts'
+import { withDeclared } from '../menu-editor/declared.ts'
 
 interface Question extends Omit<MenuPromptInput, 'foods' | 'hasFile'> {
   /** The trainee's email. */
@@ -65,8 +66,13 @@ export async function buildMenu(
 ): Promise<BuiltMenu> {
   const ask: Ask = (content, max_tokens) =>
     askAi({ about, max_tokens, messages: [{ role: 'user', content }] })
-  const request: MenuPromptInput = { ...asked, foods, hasFile: files.length > 0 }
   say('Claude בונה תפריט...')
+  const request: MenuPromptInput = {
+    ...asked,
+    request: await withDeclared(asked.request, about),
+    foods,
+    hasFile: files.length > 0,
+  }
   // Alternative meals make the answer about twice as long.
   const answer = await ask(withFiles(buildMenuPrompt(request), files), asked.wantVariants ? 8192 : 4096)
   const { list, isCut } = await listIn(answer, ask, say)

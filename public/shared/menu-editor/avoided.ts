@@ -1,8 +1,9 @@
 /** The list of what the trainee doesn't eat, and where the menu has it all the same. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { allAvoided, reasonIn, wordOf } from '../../../domain/nutrition/avoided-list.ts'
+import { allAvoided, REASONS, reasonIn, reasonOf, wordOf } from '../../../domain/nutrition/avoided-list.ts'
 import { typedEntries } from '../../../domain/nutrition/avoided-words.ts'
 import { avoidedInMenu, avoidedWarnings, withoutAvoided } from '../../../domain/nutrition/menu-avoided.ts'
+import { succeeded } from '../../rows/answers.ts'
 import { ask } from '../../ui/ask.ts'
 import { press } from '../../ui/button.ts'
 import { update } from '../../ui/draw.ts'
@@ -10,6 +11,7 @@ import { bindInput, formEnd, textField } from '../../ui/field.ts'
 import { closeIcon } from '../../ui/icons.ts'
 import { openSheet } from '../../ui/sheet.ts'
 import { choice } from '../../ui/tabs.ts'
+import { isPregnant } from './declared.ts'
 import { changeMenu, changePlan, type EditedMenu, foodsOf, isOpen } from './menu.ts'
 import { withTakenOut } from './taken-out.ts'
 
@@ -84,8 +86,16 @@ const chip = (menu: EditedMenu, entry: string) =>
     ? html`<button class="chip" aria-label=${`מותר שוב: ${entry}`} @click=${press(() => allow(menu, entry))}>${entry} ${closeIcon}</button>`
     : html`<span class="chip">${entry}</span>`
 
+const ALLOWS = 'מעכשיו ה-AI וההצעות יוכלו להכניס את זה לתפריט.'
+const COMES_BACK =
+  'בהצהרת הבריאות מסומן היריון. לכן ה-AI יוציא את זה שוב מהתפריט הבא שיבנה, עד שתיחתם הצהרה חדשה.'
+
 async function allow(menu: EditedMenu, entry: string): Promise<void> {
-  const question = `להחזיר לתפריט: ${wordOf(entry)}?\nמעכשיו ה-AI וההצעות יוכלו להכניס את זה לתפריט.`
+  const { pregnancy } = REASONS
+  const isOfPregnancy = reasonIn(reasonOf(entry)) === pregnancy || wordOf(entry) === pregnancy.food
+  const declared = isOfPregnancy ? await isPregnant(menu.page.document.whose.email) : null
+  if (declared && !succeeded(declared)) return
+  const question = `להחזיר לתפריט: ${wordOf(entry)}?\n${declared?.data ? COMES_BACK : ALLOWS}`
   if (!(await ask(question, { yes: 'מותר שוב', danger: true })) || !menu.page.isOpen()) return
   changeMenu(menu, (now) => ({ ...now, avoid: now.avoid.filter((other) => other !== entry) }))
 }

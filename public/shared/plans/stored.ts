@@ -44,6 +44,7 @@ export function tellSaved(saved: Saved<Table>, done: string): void {
 
 /** The stored plan behind an open editor. Each opening of an editor needs its own. */
 export interface StoredPlan<T extends Table> {
+  whose: Whose
   /**
    * Reads the plan; null if the trainee has none. Waits for pending saves first, or it would return an outdated version.
    * Concurrent calls share one request: each answer sets the version that the next save starts from, even if its caller
@@ -189,6 +190,7 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
   let reading: ReturnType<typeof read> | null = null
 
   return {
+    whose,
     read() {
       reading ??= read().finally(() => {
         reading = null
