@@ -172,6 +172,11 @@ test.each([
   ['פולי עליון V', 'Close-Grip Lat Pulldown'],
   ['דדליפט רומני משקולות', 'Dumbbell Romanian Deadlift'],
   ['ספליט סקוואט במשקל גוף', 'Dumbbell Split Squat'],
+  ['מקבילים ספסל עם משקל', 'Bench Dips'],
+  ['מקבילים במשקל גוף', 'Parallel Bar Dips'],
+  ['מתח במשקל גוף', 'Wide-Grip Pull-Up'],
+  ['שכיבת סמיכה', 'Push-Up'],
+  ['לחיצת כתפים', 'Seated Dumbbell Shoulder Press'],
   // These name no exercise, although exercises have them in their names.
   ...['הליכה', 'אופניים', 'חבל', 'קפיצות', 'מוט', 'משקולות יד', 'עמידה', 'עם', '?'].map((name) => [
     name,

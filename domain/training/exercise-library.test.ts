@@ -145,6 +145,14 @@ test('renaming also removes a video that was matched before the coach added thei
     })
 })
 
+test('a coach’s own exercise that has the words of a name comes before the platform’s other name for it', () => {
+  const base = [exercise(1, 'דדליפט קלאסי'), exercise(2, 'דדליפט עם מוט משושה')]
+  const library = mergeCoachExercises(base, [
+    { id: 7, name: 'דדליפט במוט', video_url: 'https://films.test/d.mp4' },
+  ])
+  expect([base, library].map((all) => findSameExercise('דדליפט עם מוט', all)?.id)).toEqual([1, 3000007])
+})
+
 test('renaming also removes a video that version 1.1.0 matched to another exercise', () => {
   const library = [
     exercise(1, 'פוש פרס (לחיצת כתפיים במוט)', { video: 'videos/1.mp4' }),

@@ -27,9 +27,12 @@ const namesOf = onFirstUseFor((library: readonly LibraryExercise[]) => {
       words,
       wordSet: new Set(words),
       spelled: spelledWords(exercise.name),
+      all: sorted(mainWords(exercise.name)),
       main: longWords(exercise.name),
       letters: letters(exercise.name),
+      first: first + rest,
       placed: placedWords(first + rest),
+      begin: names[0]!.join(' '),
       names: names.map(sorted),
     }
   })
@@ -119,7 +122,12 @@ export function everySameExercise(name: string, library: readonly LibraryExercis
 type Candidates = ReturnType<typeof namesOf>['candidates']
 
 function sameIn(key: string, candidates: Candidates): LibraryExercise | undefined {
-  const exact = candidates.find((other) => other.key === key)
+  const all = sorted(mainWords(key))
+  const otherName = nameKey(otherNames().get(all))
+  const exact =
+    candidates.find((other) => other.key === key) ??
+    (all ? candidates.find((other) => other.all === all) : undefined) ??
+    candidates.find((other) => other.key === otherName)
   if (exact) return exact.exercise
   const said = letters(key)
   const alike = said.length
@@ -131,31 +139,42 @@ function sameIn(key: string, candidates: Candidates): LibraryExercise | undefine
 /** Prefers exercises that have exactly the main words of a name to those that only contain them or are contained. */
 function sameByWords(key: string, candidates: Candidates): Candidates[number] | undefined {
   const main = longWords(key)
-  const text = main.join(' ')
   const anyOrder = sorted(main)
-  const named = text ? candidates.find(({ names }) => names.includes(anyOrder)) : undefined
-  const otherName = otherNames().get(text)
+  const named = anyOrder ? candidates.find(({ names }) => names.includes(anyOrder)) : undefined
+  const otherName = otherNames().get(anyOrder)
   if (!namesExercise(main) && !otherName) return named
   const name = nameKey(otherName ?? libraryName(main))
+  const found = candidates.find((other) => other.key === name) ?? named
+  if (found) return found
+
   const [words, spelled, placed] = [nameWords(key), spelledWords(key), placedWords(key)]
+  const { length } = letters(key)
+  const misspelled = candidates.find(
+    (other) => other.letters.length === length && areSameWords(placed, other.placed),
+  )
+  // "לחיצת כתפים" means what "לחיצת כתפיים" does, and not "לחיצת כתפיים (ארנולד)".
+  if (misspelled) return sameByWords(nameKey(misspelled.first), candidates)
   return (
-    candidates.find((other) => other.key === name) ??
-    named ??
-    candidates.find((other) => areSameWords(placed, other.placed) || areSameWords(spelled, other.spelled)) ??
+    candidates.find((other) => areSameWords(spelled, other.spelled)) ??
     candidates.find((other) =>
       main.length > 1 ? hasWords(other.main, main) : hasWords(other.words, words),
     ) ??
-    containedIn(placed, candidates)
+    containedIn(placed, main, candidates)
   )
 }
 
 /** Returns the exercise whose name a longer one contains: the first, and of two that begin together, the longer. */
-function containedIn(typed: readonly string[], candidates: Candidates): Candidates[number] | undefined {
-  const inside = candidates.filter(({ placed }) => hasWords(typed, placed))
+function containedIn(placed: readonly string[], main: readonly string[], candidates: Candidates) {
+  const [typed, typedMain] = [` ${placed.join(' ')} `, `${main.join(' ')} `]
+  const inside = candidates
+    .map((other) => ({
+      other,
+      start: typedMain.startsWith(`${other.begin} `) ? 0 : typed.indexOf(` ${other.placed.join(' ')} `),
+    }))
+    .filter(({ start }) => start >= 0)
   // "לחיצת כתפיים (ארנולד)" says too little without its second name.
-  if (!inside.some(({ names }) => names.length === 1)) return undefined
-  const start = ({ placed }: Candidates[number]) => ` ${typed.join(' ')} `.indexOf(` ${placed.join(' ')} `)
-  return inside.toSorted((a, b) => start(a) - start(b) || b.placed.length - a.placed.length)[0]
+  if (!inside.some(({ other }) => other.names.length === 1)) return undefined
+  return inside.sort((a, b) => a.start - b.start || b.other.placed.length - a.other.placed.length)[0]?.other
 }
 
 /** Names that find another exercise here than in the trainees' records, which join some: a video shows only one. */
@@ -163,37 +182,43 @@ export const OTHER_NAMES: Readonly<Record<string, string>> = {
   'לחיצת חזה בשכיבה עם מוט': "בנץ פרס, בנצ' פרס, בנץ",
   'לחיצת חזה בשכיבה עם משקולות': 'לחיצת חזה בדמבלים',
   'פרפר חזה במכונה (פק דק)': 'פרפר במכונה',
-  'שכיבות סמיכה רגילות (פוש אפס)': 'פוש אפ, push up, pushup',
+  'שכיבות סמיכה רגילות (פוש אפס)': 'שכיבת סמיכה, פוש אפ, push up, pushup',
   'הרחקות לצדדים עם משקולות (הרחקת כתפיים)': 'הרחקה לצדדים, הרחקה לצד, הרחקות כתפיים, lateral raise',
   'הרמות קדמיות עם משקולות': 'הרמה קדמית',
   'חתירה בהטיה עם מוט (חתירה במוט)':
     'חתירה במוט, חתירה במוט חופשי, חתירה בהטיה, barbell row, bent over row, bent over barbell row',
   'חתירה עם כבל בישיבה': 'חתירה, חתירה בישיבה',
+  'חתירת T (טי באר)': 'חתירה T, חתירה עם מוט T, חתירה טי באר',
   'משיכת פולי עליון באחיזה רחבה - פרונציה': 'פולי עליון עם מוט',
+  'פולי עליון עם ידית V': 'פולי עליון עם מוט V',
   'פולי עליון באחיזה ניטרלית (לאט פולדאון)': 'פולי עליון עם חבל',
-  'מתח באחיזה רחבה (פול אפ, מתח רחב)': 'מתח, pull up, pullup',
+  'מתח באחיזה רחבה (פול אפ, מתח רחב)': 'מתח, מתח במשקל גוף, pull up, pullup',
   'עליות מתח Chin Up': "צ'ין אפ",
   'עליות על קופסה עם משקולות (סטפ אפ)': 'עליות על קופסה',
   'לחיצת כתפיים עם משקולות בישיבה': 'לחיצת כתפיים, לחיצת כתפיים עם משקולות',
-  'לחיצת כתפיים בעמידה עם מוט': 'לחיצת כתפיים במוט, מיליטרי פרס, אוברהד פרס',
+  'לחיצת כתפיים בעמידה עם מוט': 'לחיצת כתפיים במוט, מיליטרי, מיליטרי פרס, אוברהד פרס',
   "לאנג' לאחור עם משקולות (לאנץ)": 'לאנץ',
   'דדליפט קלאסי': 'דדליפט במוט, דד ליפט',
+  'דדליפט עם רגל אחת': 'דדליפט רומני חד רגלי',
   'פשיטת ברכיים במכונה (לג אקסטנשן)': 'פשיטת ברך, פשיטת ברך במכונה',
   'כפיפת ברכיים בשכיבה במכונה (לג קרל)': 'כפיפת ברך',
-  'כפיפת מרפקים עם משקולות (יד קדמית)': 'יד קדמית עם משקולות, יד קדמית בדאמבלים, dumbbell curl',
+  'כפיפת מרפקים עם משקולות (יד קדמית)': 'יד קדמית עם משקולות, יד קדמית בדאמבלים, קרל, dumbbell curl',
   'פשיטת מרפקים עם חבל בפולי עליון': 'יד אחורית עם חבל',
   'פשיטת מרפקים בפולי עליון': 'פושדאון',
+  'פשיטת מרפקים בכבל עם ידית V (פוש דאון)': 'פשיטת מרפקים בפולי עליון V, יד אחורית V',
+  מקבילים: 'מקבילים במשקל גוף',
+  'מקבילים על ספסל': 'מקבילים על כיסא, מקבילים בין ספסלים, מקבילים בין שני ספסלים, מקבילים עם רגליים על ספסל',
   'חתירה עם משקולות יד': 'חתירה עם משקולת',
   'לחיצת כתפיים במכונה בישיבה': 'כתפיים במכונה',
   'פאוור קלין עם מוט': 'קלין',
-  'הרמות ברכיים על מתקן מקבילים': 'הרמות ברכיים במקבילים',
+  'הרמות ברכיים על מתקן מקבילים': 'הרמות ברכיים במקבילים, הרמת ברכיים במקבילים',
 }
 
 const otherNames = onFirstUse(
   () =>
     new Map(
       Object.entries(OTHER_NAMES).flatMap(([name, others]) =>
-        others.split(', ').map((other) => [longWords(other).join(' '), name]),
+        others.split(', ').map((other) => [sorted(mainWords(other)), name]),
       ),
     ),
 )

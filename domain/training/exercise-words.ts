@@ -16,7 +16,7 @@ export const mainWords = (name: string): string[] =>
 
 /** Words that alone name no exercise: other activities, equipment, and ways to move. */
 const NO_EXERCISE =
-  /^(?:הליכה|אופניים|קפיצ(?:ה|ות)|חבל|מוט|משקול(?:ת|ות)|משקל|גומי(?:יה|ה)|ספסל|כדור|קיר|קופסה|מכונה|כבל(?:ים)?|פלטה|יד(?:יים)?|כתפיים|רגל|אחת|לחיצה|משיכה|הרמה|ירידה|עליות|כפיפות|up)$/
+  /^(?:אירובי|הליכה|אופניים|קפיצ(?:ה|ות)|חבל|מוט|משקול(?:ת|ות)|משקל|גומי(?:יה|ה)|ספסל|כדור|קיר|קופסה|מכונה|כבל(?:ים)?|פלטה|יד(?:יים)?|כתפיים|רגל|אחת|לחיצה|משיכה|הרמה|ירידה|עליות|כפיפות|up)$/
 
 /** Tells whether a list has all words of another one in a row. */
 export const hasWords = (words: readonly string[], others: readonly string[]): boolean =>
