@@ -156,9 +156,17 @@ test.each([
   expect(avoidedAfter('', avoid, [], foods)).toEqual(avoid)
 })
 
-test('what the list has from before keeps its meaning when the AI repeats it', () => {
-  const known = ['קמח לבן (אולי אלרגיה)']
-  expect(avoidedAfter('', known, known, foods)).toEqual(known)
+test('what a person or version 1.0.0 has listed keeps its meaning when the AI repeats it', () => {
+  const known = ['קמח לבן (אולי אלרגיה)', 'קמח אורז (אלרגיה או רגישות)']
+  expect(avoidedAfter('', [...known, 'קמח לבן (אלרגיה)'], known, foods)).toEqual(known)
+})
+
+test('what the AI named before its meaning was stored is protected from the next menu on', () => {
+  expect(avoidedAfter('', [], ['חמאת בוטנים (אלרגיה)', 'אגוזי מלך (אלרגיה)', 'קמח לבן'], foods)).toEqual([
+    'בוטנים (אלרגיה)',
+    'אגוזי מלך (אלרגיה)',
+    'קמח לבן',
+  ])
 })
 
 test('a person adds words with a reason or without, and a misspelt allergen is understood', () => {

@@ -239,16 +239,19 @@ function foodAt(words: readonly string[], foods: Foods): string | undefined {
 }
 
 /**
- * Returns what the trainee doesn't eat from now on. `named` is what the AI has understood. Nothing that was known before
- * is dropped: only a person takes a word off the list.
+ * Returns what the trainee doesn't eat from now on. `named` is what the AI has understood. Nothing that was known is allowed
+ * again: only a person takes a word off the list.
  */
 export function avoidedAfter(
   request: string,
   named: readonly string[],
-  before: readonly string[],
+  listed: readonly string[],
   foods: Foods,
 ): string[] {
-  // The AI repeats what is known. That keeps its meaning.
+  // Version 1.1.0 stored "חמאת בוטנים (אלרגיה)" without what it means.
+  const isFromAI = (entry: string) => /^(?:אלרגיה|רגישות)$/.test(reasonOf(entry))
+  const before = listed.flatMap((entry) => (isFromAI(entry) ? entriesOf(entry, foods) : entry))
+  // What the AI repeats keeps its meaning: "קמח לבן (אולי אלרגיה)" is from version 1.0.0, which stored no reasons.
   const isRepeated = (entry: string) =>
     before.some((other) => wordOf(other) === wordOf(entry) && isHarmful(other))
   const said = named.flatMap((entry) => (isRepeated(entry) ? entry : entriesOf(entry, foods)))
