@@ -34,6 +34,12 @@ const nobody: readonly never[] = []
 export const coachList = (): readonly Coach[] => coaches.of(wholePage) ?? nobody
 export const traineeList = (): readonly Trainee[] => trainees.of(wholePage) ?? nobody
 
+/** Returns the name of whoever has this address. Undefined for somebody without a name, or who has left. */
+export const nameAt = (address: string | null): string | undefined =>
+  [...traineeList(), ...coachList()]
+    .find(({ email, name }) => email === address && name?.trim())
+    ?.name?.trim()
+
 /** Trainees by their coach's address. Rebuilt only when the list has changed. */
 const byCoach = { of: null as unknown, map: new Map<string, Trainee[]>() }
 export function traineesOf(coach: string): readonly Trainee[] {

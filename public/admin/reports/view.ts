@@ -12,7 +12,7 @@ import { dateTime } from '../../ui/dates.ts'
 import { skeleton } from '../../ui/loading.ts'
 import { recordOf } from '../../ui/sections.ts'
 import { toast } from '../../ui/toast.ts'
-import { wholePage } from '../people.ts'
+import { nameAt, wholePage } from '../people.ts'
 import { reports } from '../requests/waiting.ts'
 
 type Post = Tables['feed_posts']['row']
@@ -51,7 +51,12 @@ export const reportsView = (opening: object): TemplateResult => html`
     })}
   </section>`
 
-const author = (ofPost: readonly Report[]) => html`<bdi dir="ltr">${ofPost[0]!.post_author}</bdi>`
+const author = (ofPost: readonly Report[]) => person(ofPost[0]!.post_author)
+
+function person(address: string | null): TemplateResult {
+  const name = nameAt(address)
+  return html`${name ? html`<bdi>${name}</bdi> · ` : nothing}<bdi dir="ltr">${address}</bdi>`
+}
 
 const reportedPost = (
   { id, created_at, content, image_url }: Post,
@@ -77,7 +82,7 @@ const deletedPost = (id: number, ofPost: readonly Report[]): TemplateResult => h
   </article>`
 
 const reasons = (ofPost: readonly Report[]): TemplateResult => html`
-  <ul class="list">${ofPost.map(({ reason, reporter_email }) => html`<li class="item"><bdi class="grow">${reason}</bdi><small class="quiet"><bdi dir="ltr">${reporter_email}</bdi></small></li>`)}</ul>`
+  <ul class="list">${ofPost.map(({ reason, reporter_email }) => html`<li class="item"><span class="text"><bdi>${reason}</bdi><small>${person(reporter_email)}</small></span></li>`)}</ul>`
 
 function grouped<Row extends { post_id: number }>(rows: readonly Row[]): Map<number, Row[]> {
   const groups = new Map<number, Row[]>()

@@ -9,12 +9,12 @@ import { markSeen, unreadIn } from '../../../shared/chat/unread.ts'
 import { mayLeaveRecording } from '../../../shared/chat/voice.ts'
 import { openChatWindow, pollWhileOpen } from '../../../shared/chat/window.ts'
 import { openLeague } from '../../../shared/league/league.ts'
+import { initialsOf } from '../../../ui/avatar.ts'
 import { time } from '../../../ui/dates.ts'
 import { changed } from '../../../ui/draw.ts'
 import { countMark } from '../../../ui/nav.ts'
 import { tabs } from '../../../ui/tabs.ts'
-import { coachOrOwner, hasCoach, isCoached, noCoach } from '../../coach.ts'
-import { app } from '../../state.ts'
+import { coachOrOwner, hasCoach, isCoached, myCoach, noCoach } from '../../coach.ts'
 import { type ChatTab, chats, chatWindow, refreshChatMessages, unreadMessages } from './threads.ts'
 
 function lookOf(tab: ChatTab) {
@@ -52,7 +52,7 @@ const head = () => {
     title,
     note,
     isGroup,
-    sign: isGroup ? '👥' : (app.clientData?.coach_email?.[0]?.toUpperCase() ?? 'מ'),
+    sign: isGroup ? '👥' : initialsOf(myCoach()?.name) || 'מ',
   }
 }
 
