@@ -83,7 +83,7 @@ const NOT =
   '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אפס|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|בגלל|יותר|עוד|סובל\\p{L}*|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
 /** "his mother". With "my son", a coach may mean the trainee. */
 const OTHERS =
-  '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא|הורים) של(?:\\p{L}+| ה\\p{L}+)|(?:בן|בת) זוג|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?|כלבה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה|סובל\\p{L}*))*'
+  '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא|הורים) של(?:\\p{L}+| ה\\p{L}+)|(?:בן|בת) ה?זוג(?: של\\p{L}+)?|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?|כלבה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה])(?: (?:יש|עם|ה[וי]א|חולת?|חולה|סובל\\p{L}*))*'
 const IS_NOT = new RegExp(`(?<!\\p{L})(?:${NOT}|${OTHERS}) *$`, 'u')
 /** "the allergy to nuts has passed", "celiac disease: negative", "allergic to fish? No", "my sister is allergic, I'm not" */
 const IS_OVER =
@@ -166,9 +166,11 @@ function foodsWithin(text: string, foods: Foods): string[] {
   const words = text.replace(/(?<!\p{L})שום (?=\p{L})/gu, '').split(/[\s():=–-]+/)
   const found: string[] = []
   for (let at = 0; at < words.length; at++) {
-    const food = foodAt(words.slice(at), foods) ?? [words[at]!.replace(/^ו?[והבלמכש]/, '')].find(isAllergen)
-    if (food) found.push(food)
-    if (food) at += food.split(' ').length - 1
+    const bare = words[at]!.replace(/^ו?[והבלמכש]/, '')
+    const food = foodAt(words.slice(at), foods) ?? (isAllergen(bare) ? bare : '')
+    if (!food) continue
+    found.push(food)
+    at += food.split(' ').length - 1
   }
   return found
 }
