@@ -65,14 +65,16 @@ for (const [name, screen] of Object.entries(screens))
       await openTrainee(panel, 'נועם פרץ')
       await askFor(panel, 'מסה')
       await notice(panel, 'התפריט והיעדים נשמרו ✓')
+      // The AI has corrected the first option of each meal.
       await expect(status(panel)).toHaveText(
-        /^זוהתה בקשה לתפריט חדש — מסה, [\d,]+ קל׳.*✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן$/s,
+        /^זוהתה בקשה לתפריט חדש — מסה, [\d,]+ קל׳.*✓ 5 ארוחות · \d+ חלופות · 5 אופציות · מאקרו תוקן — שים לב: קלוריות /s,
       )
       expect(ai(town).sent).toHaveLength(2)
       expect(await beforeIt(sql, 'noam@example.test')).toEqual(before!.plan)
       const [row] = await sql`select target_calories from clients where email = 'noam@example.test'`
       const shown = await menu(panel).locator('.menu-sums b').first().innerText()
       expect(shown.replace(',', '')).toBe(String(row!.target_calories))
+      await expect(status(panel)).toContainText(`קלוריות ${row!.target_calories}/`)
       const width = await panel.evaluate(() => document.documentElement.scrollWidth - innerWidth)
       expect(width).toBeLessThanOrEqual(0)
     })

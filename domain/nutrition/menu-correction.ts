@@ -1,7 +1,16 @@
 /** Compares the sums of a menu that the AI has built with the targets, and lets the AI correct them once. */
 import { inOneLine } from '../prompt-data.ts'
 import type { Foods } from './foods.ts'
-import { isOfDay, type Meal, type MealItem, macroSum, onDay, VALUES } from './menu.ts'
+import {
+  type DayKind,
+  isOfDay,
+  type Meal,
+  type MealItem,
+  macroSum,
+  onDay,
+  VALUES,
+  type Values,
+} from './menu.ts'
 import { dropNonMeals } from './menu-answer.ts'
 import { targetWords } from './menu-prompt.ts'
 import { optionCount } from './options.ts'
@@ -16,20 +25,26 @@ export interface Deviation {
   pct: number
 }
 
+/** Sums the first option of each meal, which the AI corrects. */
+const firstSums = (plan: readonly Meal[], kind: DayKind): Values =>
+  macroSum(plan.filter((meal) => isOfDay(meal, kind)).flatMap(({ items }) => items))
+
 /**
  * Returns the values that are more than 10 % off their target on a training day, and the calories of other days that have
- * a target of their own. Counts only each meal's first option.
+ * a target of their own. `sumsOf`: `planSums` counts the average of each meal's options, as the editor does.
  */
-export function macroDeviations(plan: readonly Meal[], { days = {}, ...targets }: Targets): Deviation[] {
-  const sumsOn = (kind: string) =>
-    macroSum(plan.filter((meal) => isOfDay(meal, kind)).flatMap(({ items }) => items))
-  const sums = sumsOn('training')
+export function macroDeviations(
+  plan: readonly Meal[],
+  { days = {}, ...targets }: Targets,
+  sumsOf = firstSums,
+): Deviation[] {
+  const sums = sumsOf(plan, 'training')
   const { training, ...others } = days
   const wanted = { ...targets, calories: training ?? targets.calories }
   return [
     ...VALUES.map((value) => deviation(VALUE_LABEL[value], sums[value], wanted[value])),
     ...Object.entries(others).map(([kind, calories]) =>
-      deviation(`קלוריות ${onDay(kind)}`, sumsOn(kind).calories, calories),
+      deviation(`קלוריות ${onDay(kind)}`, sumsOf(plan, kind as DayKind).calories, calories),
     ),
   ].filter(({ pct }) => Math.abs(pct) > 10)
 }

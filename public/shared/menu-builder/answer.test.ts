@@ -154,6 +154,22 @@ test('wherever an answer is cut off, a changed menu loses nothing, and nobody is
     }
 })
 
+test.each([
+  [1400, /אופציה אחת$/],
+  [1700, /אופציה אחת · סטיית מאקרו נותרה — שים לב: קלוריות 1750\/1500$/],
+])(
+  'the message names what the average of the options misses: 1,800 and %i of 1,500 calories',
+  async (...row) => {
+    const [calories, summary] = row
+    const of = (calories: number) => [{ ...item('תבשיל של סבתא'), calories }]
+    const meal = { meal: 'ערב', items: of(1800), variants: [{ label: '', items: of(calories) }] }
+    answers = [whole([{ understood: 'wish', targets: { calories: 1500 } }, meal]), whole([meal])]
+    const built = await build('1,500 קלוריות')
+    expect([built.summary, built.isOff]).toEqual([expect.stringMatching(summary), calories === 1700])
+    expect(answers).toEqual([]) // the AI was asked for a correction
+  },
+)
+
 test('the second try says what was wrong with the first, and keeps what the first had understood', async () => {
   const current: Meal[] = [{ meal: 'בוקר', items: [item('ביצה קשה')] }]
   const said = '{"understood":"change","targets":{},"avoid":["דגים"],"meals":['

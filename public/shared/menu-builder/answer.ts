@@ -4,7 +4,7 @@
  */
 import { counted } from '../../../domain/numbers.ts'
 import type { Foods } from '../../../domain/nutrition/foods.ts'
-import type { DayTargets, Meal } from '../../../domain/nutrition/menu.ts'
+import { type DayTargets, type Meal, planSums } from '../../../domain/nutrition/menu.ts'
 import {
   applyAgentAlternatives,
   normalizeAgentVariants,
@@ -16,7 +16,6 @@ import { avoidedReport, avoidedWarnings } from '../../../domain/nutrition/menu-a
 import {
   betterCorrection,
   correctionPrompt,
-  type Deviation,
   macroDeviations,
   signedPercent,
 } from '../../../domain/nutrition/menu-correction.ts'
@@ -86,12 +85,13 @@ export async function buildMenu(
     isCut ||
     kind === 'menu' ||
     (kind === 'change' && macroDeviations(asked.current, asked.targets).length > 0)
-  const { plan, deviations, note } = isFree
-    ? { plan: meals, deviations: [], note: '' }
+  const { plan, note } = isFree
+    ? { plan: meals, note: '' }
     : await correctMenu(meals, targets, request, ask, say)
   const served = applyAgentAlternatives(plan, foods, avoid)
   const { plan: whole, kept } = normalizeAgentVariants(served.plan)
-  const off = deviations.map(({ label, got, target }) => `${label} ${got}/${target}`)
+  // The same sums as above the menu. The first options alone may still miss the targets.
+  const off = isFree ? [] : macroDeviations(whole, targets, planSums)
   return {
     plan: whole,
     understood,
@@ -105,9 +105,11 @@ export async function buildMenu(
       `${understoodWords(understood)}\n`,
       `${isCut ? '⚠' : '✓'} ${counted(whole.length, 'ארוחה אחת', 'ארוחות')} · ${counted(served.count, 'חלופה אחת', 'חלופות')}`,
       kept ? ` · ${counted(kept, 'אופציה אחת', 'אופציות')}` : '',
-      note,
+      off.length || plan !== meals ? note : '',
       dropped ? ` · ${counted(dropped, 'שורה ריקה אחת הוסרה', 'שורות ריקות הוסרו')}` : '',
-      off.length ? ` — שים לב: ${off.join(', ')}` : '',
+      off.length
+        ? ` — שים לב: ${off.map(({ label, got, target }) => `${label} ${got}/${target}`).join(', ')}`
+        : '',
       isCut ? `\n${kind === 'change' ? cutChange(unreached) : CUT_MENU}` : '',
       ...avoidedReport(avoid, read).map((line) => `\n${line}`),
     ].join(''),
@@ -142,29 +144,22 @@ async function listIn(answer: AiText, ask: Ask, say: Say): Promise<ReturnType<ty
   }
 }
 
-interface Checked {
-  plan: Meal[]
-  deviations: Deviation[]
-  /** Text about the outcome of the correction. */
-  note: string
-}
-
+/** Returns the menu with a text about the outcome of the correction. */
 async function correctMenu(
   plan: Meal[],
   targets: Targets,
   { request, foods }: MenuPromptInput,
   ask: Ask,
   say: Say,
-): Promise<Checked> {
+): Promise<{ plan: Meal[]; note: string }> {
   const deviations = macroDeviations(plan, targets)
-  if (!deviations.length) return { plan, deviations, note: '' }
+  if (!deviations.length) return { plan, note: '' }
   say(`מתקן סטייה: ${deviations.map(({ label, pct }) => `${label} ${signedPercent(pct)}`).join(', ')}...`)
   try {
     const answer = await ask(correctionPrompt(plan, deviations, targets, request), 4096)
     const better = betterCorrection(plan, parseAiJson(answer, 'תיקון').list, targets, foods)
-    if (!better) return { plan, deviations, note: ' · סטיית מאקרו נותרה' }
-    return { plan: better, deviations: macroDeviations(better, targets), note: ' · מאקרו תוקן' }
+    return better ? { plan: better, note: ' · מאקרו תוקן' } : { plan, note: ' · סטיית מאקרו נותרה' }
   } catch {
-    return { plan, deviations, note: ' · תיקון המאקרו נכשל' }
+    return { plan, note: ' · תיקון המאקרו נכשל' }
   }
 }
