@@ -122,6 +122,7 @@ test('a payment and a package typed into forms that were left open overnight get
   await openTrainee(panel, 'איתן שרון')
   await unfold(panel, 'חבילת מנוי')
   await panel.getByLabel('מחיר חבילה (₪)').fill('900')
+  await panel.getByLabel('מסלול (חודשים)').selectOption('3 חודשים')
   await unfold(panel, 'מצב כספי')
   await panel.getByRole('button', { name: 'הוסף תשלום' }).click()
   const window = panel.getByRole('dialog')
@@ -139,7 +140,7 @@ test('a payment and a package typed into forms that were left open overnight get
   await notice(panel, '✓ חבילה נשמרה!')
   const bought =
     await sql`select start_date::text, end_date::text from client_packages where amount_total = 900`
-  expect([...bought]).toEqual([{ start_date: tomorrow, end_date: addMonths(tomorrow, 1) }])
+  expect([...bought]).toEqual([{ start_date: tomorrow, end_date: addMonths(tomorrow, 3) }])
 })
 
 test('a trainee whose coaching has ended is offered the coach’s new price, and choosing it sends one request', async ({

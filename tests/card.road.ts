@@ -212,6 +212,7 @@ test('a freeze also extends an end that was typed but not saved yet', async ({ p
   await openTrainee(panel, 'דנה לוי')
   await unfold(panel, 'פרופיל ומנוי')
   await panel.getByRole('button', { name: 'חדש מהיום' }).click()
+  await panel.getByRole('radio', { name: 'חידוש' }).click()
   await unfold(panel, 'הקפאת מנוי')
   await panel.getByRole('button', { name: '❄️ הקפא לתקופה' }).click()
   await panel.getByLabel('ימי הקפאה').fill('7')

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test'
 import type { Sql } from 'postgres'
 import { addDays, addMonths, currentDay, daysBetween } from '../domain/calendar.ts'
 import { number } from '../domain/numbers.ts'
-import { date } from '../public/ui/dates.ts'
+import { date, monthYear } from '../public/ui/dates.ts'
 import { expect, list, notice, notices, openTrainee, test as road, secondTab, unfold } from './road.ts'
 
 const test = road.extend<{ app: Page }>({
@@ -141,6 +141,35 @@ test('whoever leaves early isn’t asked for the rest and isn’t renewed, and a
   await tick.click()
   await save(panel)
   await notice(panel, 'פרטים נשמרו ✓ · לגבייה: 1,500 ₪ במקום 500 ₪ · עכשיו: 500 ₪')
+})
+
+test('on the last day, months without coaching can be dropped, unless the night renews the trainee', async ({
+  panel,
+  app,
+  sql,
+}) => {
+  const today = currentDay()
+  await begin(sql, addMonths(today, -3), 3, 500)
+  await sql`update clients set coaching_end = ${today}, auto_renew = true where email = ${adi}`
+  await received(sql, 500)
+  await openTrainee(panel, 'עדי שלום')
+  await unfold(panel, 'לוח תשלומים')
+  const drop = panel.getByRole('button', { name: 'מחק מהלוח את מה שלא חויב' })
+  await expect(panel.locator('#payments')).toContainText('1/3')
+  await expect(drop).toBeHidden()
+  await unfold(panel, 'פרופיל ומנוי')
+  await panel.getByLabel('חידוש אוטומטי').click()
+  await save(panel)
+  await notice(panel, 'פרטים נשמרו ✓ · לא יתחדש')
+  await drop.click()
+  const question = panel.getByRole('dialog')
+  await expect(question).toContainText(
+    `${monthYear(addMonths(today, -2))}, ${monthYear(addMonths(today, -1))}`,
+  )
+  await question.getByRole('button', { name: 'מחק' }).click()
+  await expect(drop).toBeHidden()
+  await expect(panel.locator('#payments')).toContainText('לא לגבייה')
+  await allAsk(panel, app, {})
 })
 
 test('a reported payment that the coach has also written down counts once', async ({ panel, app, sql }) => {
