@@ -27,6 +27,8 @@ export function startScheduler(backend: Backend): () => Promise<void> {
 
   async function keepLooking() {
     while (!stopping.signal.aborted) {
+      // Fixed before the claim: a timer may end a moment before the minute, and the claim after it. That minute would be missed.
+      const nextMinute = MINUTE * (Math.floor(Date.now() / MINUTE) + 1)
       const due = await claimNext().catch((error) => {
         log('The timetable', error)
         return []
@@ -35,7 +37,7 @@ export function startScheduler(backend: Backend): () => Promise<void> {
       for (const name of daily) unfinished.add(name)
       for (const name of due) if (!daily.includes(name)) start([name])
       start(daily) // if several were missed, in their order: renewal-nudge tells about the renewals
-      await wait(MINUTE - (Date.now() % MINUTE), null, { signal: stopping.signal }).catch(() => {})
+      await wait(Math.max(1, nextMinute - Date.now()), null, { signal: stopping.signal }).catch(() => {})
     }
   }
 

@@ -95,7 +95,8 @@ export default {
 async function findDanger({ sb }: Call, cries: Set<number>): Promise<boolean> {
   const end = performance.now() + PORTION_TIME
   do {
-    const { data } = await sb.rpc('unsearched_questions')
+    const { data, error } = await sb.rpc('unsearched_questions')
+    if (error) console.error('[autopilot] search:', error.message)
     if (!data?.length) return true
     // All of them count as searched from now on, so none may be left out.
     for (const { id, message_text } of data as Item[]) {
