@@ -5,8 +5,8 @@
 import { withoutFinalLetters } from '../final-letters.ts'
 import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
 import { areSameWords, spelledWords } from '../training/exercise-spelling.ts'
-import { GROUPS, MEAT_DISHES } from './avoided-groups.ts'
-import { REASONS, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
+import { DISHES, GROUPS, type Group, MEAT_DISHES } from './avoided-groups.ts'
+import { isHarmful, REASONS, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
 import { foodItself, normalFoodName } from './food-names.ts'
 import type { Foods } from './foods.ts'
 
@@ -14,6 +14,9 @@ import type { Foods } from './foods.ts'
 type Held = 'surely' | 'maybe' | null
 
 type Test = (name: string) => Held
+
+const strongest = (held: readonly Held[]): Held =>
+  held.find((how) => how === 'surely') ?? held.find((how) => how) ?? null
 
 /** Doubled letters and quote marks vary: "לחמניה" and "לחמנייה", "קוטג'" and "קוטג". */
 const plain = (text: string): string =>
@@ -76,13 +79,12 @@ const SPREADS = anyOf(
 
 const isIn = (words: RegExp | null, text: string): boolean => !!words && text.search(words) >= 0
 
-function testOf(key: string): Test {
-  const { said, foods, others, unsure, free, all = [], is, made = [] } = GROUPS[key]!
+function testOf({ said, foods, others, unsure, free, all = [], is, made = [] }: Group): Test {
   const [names, sure, notThese, dishes, promised] = [said, foods, others, unsure, free].map(anyOf) as [
     RegExp,
     ...(RegExp | null)[],
   ]
-  const contained = all.map(testOf)
+  const contained = all.map((key) => testOf(GROUPS[key]!))
   const asMade = made.map(madeOf)
   const holds = (text: string): Held => {
     const left = text.replace(WITHOUT, ' ').replace(notThese ?? /$^/, ' ')
@@ -130,7 +132,7 @@ const BEFORE = [
 ].join('|')
 const AFTER = [
   'למיני\\p{L}+|לסוגי\\p{L}+|מכל ה?(?:סוג|סוגים|מין)|וכדומה|(?<=תפוחי? )עץ',
-  'ו?(?:נגזרותי|מוצרי)\\p{L}{1,2}|בכלל|לגמרי',
+  'ו?(?:נגזרותי|מוצרי)\\p{L}{1,2}|בכלל|לגמרי|בלבד',
 ].join('|')
 /** What people write before and after the food itself. "רגיש לקטוז" lacks a letter. */
 export const AROUND = new RegExp(
@@ -188,7 +190,10 @@ function testFor(entry: string): Test {
   if (known) return known
   const [avoided = '', ...but] = wordOf(entry).split(EXCEPT)
   const key = groupOf(avoided)
-  const test = key ? testOf(key) : testOfFood(plain(avoided).replace(AROUND, ''))
+  const test = key ? testOf(GROUPS[key]!) : testOfFood(plain(avoided).replace(AROUND, ''))
+  const dishes = isHarmful(entry)
+    ? DISHES.filter(({ said }) => (key ? groupOf(said) === key : test(said) === 'surely')).map(testOf)
+    : []
   // In "ביצים חוץ מחלבון ביצה", the exception names the same group.
   const excepted = but
     .flatMap((words) => words.split(AND))
@@ -201,7 +206,8 @@ function testFor(entry: string): Test {
     const before = results.get(written)
     if (before !== undefined) return before
     const name = plain(written).toLowerCase()
-    const held = test(but.length ? withoutExcepted(name, isExcepted, said) : name)
+    const left = but.length ? withoutExcepted(name, isExcepted, said) : name
+    const held = strongest([test, ...dishes].map((holds) => holds(left)))
     results.set(written, held)
     return held
   }
@@ -210,19 +216,17 @@ function testFor(entry: string): Test {
 }
 
 /** Tells whether a food or dish holds any of the avoided foods. */
-export function heldIn(name: string, avoided: readonly string[]): Held {
-  const held = avoided.map((entry) => testFor(entry)(name))
-  return held.find((how) => how === 'surely') ?? held.find((how) => how) ?? null
-}
+export const heldIn = (name: string, avoided: readonly string[]): Held =>
+  strongest(avoided.map((entry) => testFor(entry)(name)))
 
 /** Nutrients, parts of the body, and words that only describe a food. */
 const NO_FOOD =
-  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|לבנים|לבנות|שמנה|שמנות|טבעי\p{L}*|טחו[ןנ]\p{L}*|פרוס\p{L}*|כדור\p{L}*|קרם|תערובת|מיני|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|אבקות|דיאט\p{L}*|עליי?ה|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור)$/u
+  /^(?:חלבון|חלבונים|שומן|שומנים|פחמימ\p{L}*|סיב\p{L}*|קלורי\p{L}*|קל|קלה|קשה|קשים|רך|רכה|רזה|חזק|מלא|מלאה|לבן|לבנה|לבנים|לבנות|שמנה|שמנות|טבעי\p{L}*|טחו[ןנ]\p{L}*|פרוס\p{L}*|כדור\p{L}*|קרם|קרמים|תערובת|מיני|טרי|טרייה|ביתי\p{L}*|בית|מים|אבק|אבקה|אבקת|אבקות|דיאט\p{L}*|עליי?ה?|תוספ\p{L}*|ארוחות|עם|קר|קרה|יבש|יבשה|כתף|חזה|שוק|ירך|רגל|יד|גב|לב|צלעות|כנף|עין|עור|סוכרת)$/u
 
 /** The foods by each word of their names. */
 const foodsByRoot = onFirstUseFor((foods: Foods) => {
   const byRoot = new Map<string, string[][]>()
-  for (const { name } of foods) {
+  for (const name of [...foods.map((food) => food.name), ...DISHES.map(({ said }) => said)]) {
     const roots = rootsOf(plain(name))
     for (const root of roots) byRoot.set(root, [...(byRoot.get(root) ?? []), roots])
   }

@@ -26,7 +26,7 @@ export interface Reason {
  * "לא סובל לקטוז" is intolerant. "לא סובל דגים" is only about the taste.
  */
 export const REASONS = {
-  allergy: { name: 'אלרגיה', said: 'אלרג[ינן]|אנפילק|אפי-?פן|epi-?pen' },
+  allergy: { name: 'אלרגיה', said: 'אלרג[ינן]|אנא?פילק|אפי-?פן|epi-?pen' },
   sensitivity: {
     name: 'רגישות',
     said: 'רגיש|(?:(?:אין?(?: ל[יוה])?|חוסר)[- ])?סבילות(?! (?:טובה|גבוהה))|(?:לא|אינ\\p{L}{1,2}) סובל(?=\\p{L}* ל?(?:לקטוז|גלוטן))',

@@ -134,12 +134,13 @@ export function harmsIn(written: string, foods: Foods): string[] {
 const isNameless = (said: string, after: string): boolean =>
   /פן$|pen$/i.test(said) ||
   ((reasonIn(said) === REASONS.allergy || /ות$/.test(said)) && SAID_LAST.test(after))
+/** How bad it is, how it was found and since when don't count: "מאובחנת מגיל 5". */
 const SAID_LAST =
-  /^[\s()]*(?:(?:קשה|חמורה|חריפה|חזקה|מאוד|ידועה|מסכנת חיים) ?)*(לזה|לכך|אליהם|אליו|אליה)?[\s()]*(?:,|$)/
+  /^[\s(]*(?:(?:קשה|קלה|חמורה|חריפה|חזקה|מאוד|ידועה|אמיתית|מאובחנת|מסכנת חיים) ?)*(לזה|לכך|אליהם|אליו|אליה)?\s*(?:[,)]|$|(?:מ(?:גיל|ה?ילדות|לידה|אז)|ב(?:תבחין|בדיקה))(?![^,]* ל))/
 
 const REFUSAL = new RegExp(`${FORBIDS.source}|(?<!\\p{L})(?:להיזהר|מגיב\\p{L}*)(?!\\p{L})`, 'iu')
-/** "אגוזים (אלרגיה)", "אגוזים: אלרגיה", "אגוזים עושים לו אלרגיה" */
-const OF_THIS = /(?:[(:=–-]|(?:עוש|גור[םמ])\p{L}*(?: ל\p{L}+)?)\s*$/u
+/** "אגוזים (אלרגיה)", "אגוזים: אלרגיה", "אגוזים עושים לו תגובה אלרגית", "אגוזים גורמים לי לפריחה, אלרגיה" */
+const OF_THIS = /(?:[(:=–-]|(?:עוש|גור[םמ])\p{L}*(?: ל\p{L}+(?: תגובה|[^,]*,)?)?)\s*$/u
 const MEDICINE = /(?:נגד|כדור\p{L}*|תרופ\p{L}*|אנטיהיסטמין\p{L}*) *$/u
 
 /**
@@ -148,29 +149,37 @@ const MEDICINE = /(?:נגד|כדור\p{L}*|תרופ\p{L}*|אנטיהיסטמין
  */
 function foodsBefore(text: string, after: string, foods: Foods): string[] {
   if (MEDICINE.test(text)) return []
+  const sentence = text.split(/[.;!\n]/).at(-1)!
+  const items = sentence
+    .replace(/[\s,:(=–-]+$/, '')
+    .trim()
+    .split(AND)
+  if (items.every((item) => foodAt(item.split(' '), foods) === item)) return items // "קיווי ומנגו, אלרגיה"
   const isOfThis = OF_THIS.test(text)
   const refers = isOfThis || !!SAID_LAST.exec(after)?.[1]
   const clauses = text
-    .replace(/(?<!\p{L})לא יותר/gu, '')
+    .replace(/(?<!\p{L})לא יותר|(?<=\p{L} )שום(?= (?!ו)\p{L})/gu, '') // "any", not garlic
     .split(/[,.;!\n]|\s[-–—]/)
     .filter((clause) => /\p{L}/u.test(clause))
   const found = clauses.slice(isOfThis ? -1 : -2).map((clause) => {
-    const parts = clause.split(REFUSAL)
-    return parts.length > 1 || refers ? foodsWithin(parts.at(-1)!, foods) : []
+    const parts = clause.split(REFUSAL).map((part) => foodsWithin(part, foods))
+    return refers || clause.includes('אסור') ? parts : parts.slice(1) // "אגוזים אסורים לי"
   })
-  return found.findLast((named) => named.length) ?? []
+  return found.flat().findLast((named) => named.length) ?? []
 }
 
 /** Returns the foods anywhere in a text. */
 function foodsWithin(text: string, foods: Foods): string[] {
-  const words = text.replace(/(?<!\p{L})שום (?=\p{L})/gu, '').split(/[\s():=–-]+/)
   const found: string[] = []
-  for (let at = 0; at < words.length; at++) {
-    const bare = words[at]!.replace(/^ו?[והבלמכש]/, '')
-    const food = foodAt(words.slice(at), foods) ?? (isAllergen(bare) ? bare : '')
-    if (!food) continue
-    found.push(food)
-    at += food.split(' ').length - 1
+  for (const part of text.split(AND)) {
+    const words = part.split(/[\s:=–-]+/)
+    for (let at = 0; at < words.length; at++) {
+      const bare = words[at]!.replace(/^[הבלמכש]/, '')
+      const food = foodAt(words.slice(at), foods) ?? (isAllergen(bare) ? bare : '')
+      if (!food) continue
+      found.push(food)
+      at += food.split(' ').length - 1
+    }
   }
   return found
 }
