@@ -72,6 +72,12 @@ test.each<[string, typeof stored, Partial<typeof stored>, string | null]>([
     '2026-10-02',
   ],
   [
+    'a renewal that is taken back while frozen includes the days that are left',
+    { ...frozen, earlier_period: september },
+    { coaching_start: '2026-08-27', plan_type: 'ליווי חודשי', periods: 3 },
+    '2026-10-03',
+  ],
+  [
     'with another start, it keeps the days of the freeze',
     { ...stored, earlier_period: september },
     { coaching_start: '2026-09-01', plan_type: 'ליווי חודשי', periods: 3 },

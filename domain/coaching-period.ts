@@ -182,16 +182,18 @@ export function newPeriodEnd(
   const was = before.period_months ?? planMonths(before.plan_type)
   const isSame = periods <= stored.periods && hasPeriod(before) && before.has_own_dates && was > 0
   const { coaching_end } = before
+  const frozen = daysBetween(today, stored.frozen_until ?? today)
   if (isSame && plan_type === before.plan_type) {
     // Somebody who leaves early does so with another start too. But some count the last day: 1 to 31 December is a whole month.
     const leaves = coaching_end < addDays(beginOfMonth(before.coaching_start, was), -1)
-    if (coaching_start === before.coaching_start || (leaves && coaching_end > coaching_start))
+    const hasFreeze = periods === stored.periods || frozen <= 0 // an earlier period's end lacks a freeze that began since
+    if ((hasFreeze && coaching_start === before.coaching_start) || (leaves && coaching_end > coaching_start))
       return coaching_end
   }
   const months = Array.from({ length: was }, (_, month) => beginOfMonth(coaching_start, month))
   const kept = isSame ? months.filter((begins) => begins <= today).length : 0
   const added = isSame ? daysBetween(addMonths(before.coaching_start, was), coaching_end) : 0
-  const days = Math.max(0, added, daysBetween(today, stored.frozen_until ?? today))
+  const days = Math.max(0, added, frozen)
   return addDays(addMonths(coaching_start, Math.max(planned, kept)), days)
 }
 
