@@ -465,6 +465,23 @@ test('on a phone, the lowest visible tick takes the tap', async ({ pageOf }) => 
   await expect(lowest).toHaveAttribute('aria-pressed', 'true')
 })
 
+test('on a phone that shows pages at 200 %, the workout fits on the screen, and a message has room for words', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('trainee')
+  await page.setViewportSize({ width: 195, height: 422 })
+  await page.goto('/dashboard/')
+  await page.locator('#chat-button').click()
+  const message = page.getByRole('dialog').getByRole('textbox')
+  await expect.poll(async () => (await message.boundingBox())?.width).toBeGreaterThan(100)
+
+  await openPlan(page)
+  await start(page)
+  await tick(page, 0)
+  for (const name of ['דלג', '✓ סיים ושלח'])
+    await expect(page.getByRole('button', { name })).toBeInViewport({ ratio: 1 })
+})
+
 test('with twelve exercises, typing and ticking change one row, and keep the focus, caret and scroll position', async ({
   pageOf,
   sql,
