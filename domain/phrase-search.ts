@@ -25,7 +25,9 @@ export function wordsIn(text: string): Words {
     withoutFinalLetters(text.normalize('NFC'))
       .toLowerCase()
       .replace(/[\u0591-\u05bd\u05bf-\u05c7\u200b-\u200f\u202a-\u202e\u2066-\u2069]/g, '')
+      .replace(/(?<![א-ת])ת['`׳’](?=[א-ת])/g, 'את ') // "ת'תינוק"
       .replace(/(?<=[א-ת])["'`״׳“”’]+(?=[א-ת])/g, '')
+      .replace(/(?<=א)י(?=(מא|שתי)(?![א-ת]))/g, '') // "אימא", "אישתי"
       .replace(/([א-ת])\1{2,}/g, '$1') // "הצילווווו"
       .replace(/\.{2,}|…/g, ' ')
       .replace(/(?<=\d)\.\d+/g, '') // decimals: "10.6 גרם"
