@@ -59,6 +59,14 @@ test('a menu from the archive is stored with what the trainee doesn’t eat, if 
   expect(await storeInstead(menu, restored)).toBe(null)
   expect(save.mock.lastCall![0]).toMatchObject({ avoid: ['חלב', 'אגוזים'] })
   expect([menu.now.avoid, isUnsaved(menu)]).toEqual([['חלב', 'אגוזים'], false])
+
+  // Added while the restored menu is being stored
+  save.mockImplementationOnce(async () => {
+    eats(menu, 'חלב', 'אגוזים', 'דגים')
+    return { how: 'saved' }
+  })
+  await storeInstead(menu, restored)
+  expect([menu.now.avoid, isUnsaved(menu)]).toEqual([['חלב', 'אגוזים', 'דגים'], true])
 })
 
 /** Opens a menu on a page whose saves end as `save` says. */
