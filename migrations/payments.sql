@@ -179,12 +179,14 @@ begin
   is_first := not exists (
     select from client_payments
     where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods));
-  -- What was left over has paid these at night, because they had begun. By the corrected start, they haven't.
+  -- What was left over has paid these at night, because they had begun. By the corrected start, they haven't. Without their
+  -- charge, the money is gone too: the trainee was removed in the meantime.
   loose := array(
     select id from client_payments
     where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
       and private.has_period(trainee) and paid and paid_by is null and paid_at >= period_start
-      and starts + make_interval(months => seq - 1) > current_date);
+      and starts + make_interval(months => seq - 1) > current_date
+      and exists (select from client_debt_transactions where id = charge_id));
   perform private.unpay(loose);
   -- Every month is counted from the start: after 31 January comes 28 February, and then 31 March again.
   update client_payments set
@@ -301,7 +303,9 @@ begin
   marked := array(
     select m from client_payments m
     where (client_email, coach_email, period) = (trainee.email, trainee.coach_email, trainee.periods)
-      and paid and list_price = p_was and not is_let_go and written_off is null and not private.is_charged_by_hand(m));
+      and paid and list_price = p_was and not is_let_go and written_off is null
+      and (charge_id is null or exists ( -- or their money is gone, as in update_schedule
+        select from client_debt_transactions where id = charge_id and origin is not null)));
   months := array(select id from unnest(marked));
   perform private.unpay(months);
   perform private.reprice(trainee, private.monthly_price(trainee), plan_months(trainee.plan_type), p_was);

@@ -310,8 +310,8 @@ describe('other dates mean what the coach says:', () => {
 
   test.each<[string, coach: string, starts: string, periods: number, asked: number]>([
     ['goes on with the same start', coach, '2027-01-05', 1, 0],
-    ['doesn’t with another start', coach, '2027-01-06', 2, 500],
-    ['doesn’t with another coach', otherCoach, '2027-01-05', 2, 500],
+    ['doesn’t with another start', coach, '2027-01-06', 2, 550],
+    ['doesn’t with another coach', otherCoach, '2027-01-05', 2, 550],
   ])(
     'the paid period of somebody who was removed and is added again %s',
     async (_, coach_email, coaching_start, periods, asked) => {
@@ -320,7 +320,11 @@ describe('other dates mean what the coach says:', () => {
       await db.sql`insert into client_debt_transactions ${db.sql(paid)}`
       await db.sql`delete from clients where email = ${ana}`
       await add({ coach_email, coaching_start })
-      await as(coach_email, { coaching_start: addDays(coaching_start, 2) })
+      // Their account was deleted with them, so nothing could pay the month again.
+      await as(coach_email, { coaching_start: addDays(coaching_start, 7) })
+      await as(coach_email, { subscription_price: 550 })
+      await ask('reprice_paid_months($1, 500)', [ana], coach_email)
+      await goTo('2027-01-13')
       expect(await read(coach_email)).toMatchObject({ periods, asked })
     },
   )

@@ -45,7 +45,7 @@ export async function repricedMonths(
 
 /**
  * Loads the paid months of a period, but not those with a price of their own: the coach has charged them by hand, or
- * doesn't ask for a part of them.
+ * doesn't ask for a part of them. Nor those whose charge was deleted with a trainee who was removed and is back.
  */
 async function paidMonths({ email, coach_email, periods }: Profile) {
   const months = await sb
@@ -59,9 +59,11 @@ async function paidMonths({ email, coach_email, periods }: Profile) {
     .isNull('written_off')
   const ids = months.data?.flatMap(({ charge_id }) => charge_id ?? []) ?? []
   if (!ids.length) return months
-  const charges = await sb.from('client_debt_transactions').select('id').in('id', ids).isNull('origin')
-  return mapAnswer(charges, (byHand) =>
-    months.data!.filter(({ charge_id }) => !byHand.some(({ id }) => id === charge_id)),
+  const charges = await sb.from('client_debt_transactions').select('id,origin').in('id', ids)
+  return mapAnswer(charges, (found) =>
+    months.data!.filter(
+      ({ charge_id }) => !charge_id || found.some(({ id, origin }) => id === charge_id && origin),
+    ),
   )
 }
 
