@@ -21,6 +21,8 @@ test('a pending coach is approved with a role from the first screen, and can edi
   await page.getByRole('button', { name: 'מאמנים שממתינים לאישור' }).click()
   const waiting = page.locator('.waiting')
   await waiting.getByRole('button', { name: '✓ אשר' }).click()
+  // A second Enter chooses no role.
+  await expect(page.getByRole('dialog').getByRole('heading')).toBeFocused()
   await page.getByRole('dialog').getByRole('button', { name: 'מאמן בכיר' }).click()
   await notice(page, 'המאמן אושר כמאמן בכיר ✓')
   await expect(waiting).toBeHidden()

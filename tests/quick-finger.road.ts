@@ -2,7 +2,7 @@
 import type { Locator, Request } from '@playwright/test'
 import { addDays, currentDay } from '../domain/calendar.ts'
 import { date } from '../public/ui/dates.ts'
-import { expect, notice, openPlan, openTrainee, screens, settled, test, unfold } from './road.ts'
+import { expect, hang, notice, openPlan, openTrainee, screens, settled, test, unfold } from './road.ts'
 
 // Needed here: the trap is what slides under the pointer.
 test.use({ contextOptions: { reducedMotion: 'no-preference' } })
@@ -18,6 +18,29 @@ test('a double click opens a question without answering it', async ({ panel, sql
   await settled(panel) // a click that got through would have deleted her by now
   await expect(question).toContainText('אישור סופי')
   expect(await sql`select from clients where name = 'ליאת ממן'`).toHaveLength(1)
+})
+
+test('a question that a slow line delays belongs to the press before it, unless something was touched since', async ({
+  pageOf,
+}) => {
+  const page = await pageOf('owner')
+  await page.goto('/admin/')
+  await page.getByRole('button', { name: 'מאמנים שממתינים לאישור' }).click()
+  const question = page.locator('dialog.ask[open]')
+  const reject = async (meanwhile?: () => Promise<void>) => {
+    const answer = await hang(page, '/rest/')
+    await page.getByRole('button', { name: '✕ דחה' }).first().click()
+    await meanwhile?.()
+    await page.waitForTimeout(1200)
+    answer()
+    await question.waitFor()
+  }
+  await reject()
+  const keep = question.getByRole('button', { name: 'השאר' })
+  await expect(keep).toBeFocused()
+  await keep.click()
+  await reject(() => page.getByRole('heading', { name: 'ממתינים לאישור' }).click())
+  await expect(question.getByRole('heading')).toBeFocused()
 })
 
 test('a double click removes one set, and not also the next one, which slides under the pointer', async ({

@@ -131,11 +131,15 @@ type Answer<Value> = (value: Value | null) => void
 
 /** A question that opens within this time after a press is the answer to it, in ms. */
 const SOON = 1000
+/** The same while the pressed button is busy, because its work may wait for a slow line. */
+const LATE = 10_000
 /** A question that opens by itself waits until the user has typed nothing for this time, in ms. */
 const PAUSE = 1500
 
 let pressedAt = -Infinity
+let pressed: Element | null = null
 let typedAt = -Infinity
+let touchedAt = -Infinity
 
 const isInField = (): boolean =>
   !!document.activeElement?.matches('textarea, select, input:not([type=checkbox], [type=radio])')
@@ -143,19 +147,32 @@ const isInField = (): boolean =>
 const notePress = ({ target, detail, isTrusted }: MouseEvent): void => {
   if (!isTrusted || !(target instanceof Element)) return
   // A press on the dialog itself is one beside it, which closes it.
-  const isPress =
-    target.matches('dialog') || target.closest('button, a, summary, label, [type=checkbox], [type=radio]')
+  const button = target.closest('button, a, summary, label, [type=checkbox], [type=radio]')
   // Enter in a field also clicks the form's button, with a count of 0.
-  if (isPress && (detail || !isInField())) pressedAt = performance.now()
+  if (!(button || target.matches('dialog')) || (!detail && isInField())) return
+  pressedAt = performance.now()
+  // After the answer to a question, the work that asked it goes on.
+  if (!target.closest('dialog.ask')) pressed = button
+}
+const noteTouch = ({ isTrusted }: Event): void => {
+  if (isTrusted) touchedAt = performance.now()
 }
 const noteTyping = (event: Event): void => {
+  noteTouch(event)
   // Escape closes something, which may bring up the question whether to save it.
   if (event.isTrusted) typedAt = 'key' in event && event.key === 'Escape' ? -Infinity : performance.now()
 }
 globalThis.addEventListener?.('click', notePress, true)
+globalThis.addEventListener?.('pointerdown', noteTouch, true)
 globalThis.addEventListener?.('keydown', noteTyping, true)
 // Dictation presses no keys. Choosing a date or an option is no typing, and has no `inputType`.
 globalThis.addEventListener?.('input', (event) => 'inputType' in event && noteTyping(event), true)
+
+/** Tells whether a question that opens now is the answer to the last press. */
+function isAnswer(): boolean {
+  const time = pressed?.ariaBusy === 'true' ? LATE : SOON
+  return performance.now() - pressedAt < time && touchedAt <= pressedAt && !isInField()
+}
 
 async function untilTyped(): Promise<void> {
   for (let left = PAUSE; left > 0; ) {
@@ -179,7 +196,7 @@ async function question<Value>(
   buttons: (answer: Answer<Value>, takesFocus: boolean) => TemplateResult | TemplateResult[],
   { until, unexpected }: Opening,
 ): Promise<Value | null> {
-  const followsPress = !unexpected && performance.now() - pressedAt < SOON && !isInField()
+  const followsPress = !unexpected && isAnswer()
   if (!followsPress) {
     let isOver = false
     const over = until?.then(() => {

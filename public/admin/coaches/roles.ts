@@ -44,7 +44,7 @@ const WITH_ROLE: Readonly<Record<string, string>> = {
  */
 export async function approvePendingCoach(coach: Coach): Promise<void> {
   const answers = (['regular', 'studio_owner', 'senior'] as const).map(
-    (role) => [role, `${ROLES[role]} · ${WITH_ROLE[role]}`] as const,
+    (role) => [role, `${ROLES[role]} · ${WITH_ROLE[role]}`, 'plain'] as const,
   )
   const role = await choose(`איזו דרגה לתת ל־${nameOf(coach)}?`, answers)
   if (!role) return
