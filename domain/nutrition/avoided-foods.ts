@@ -274,7 +274,19 @@ export function namesFood(word: string, foods: Foods, isItself = false): boolean
 export const unknownWords = (avoid: readonly string[], foods: Foods): string[] =>
   avoid.map(wordOf).filter((word) => !namesFood(word, foods))
 
-const ALLERGENS = ['nuts', 'peanuts', 'sesame', 'milk', 'lactose', 'eggs', 'fish', 'seafood', 'soy', 'gluten']
+const ALLERGENS = [
+  'nuts',
+  'peanuts',
+  'sesame',
+  'milk',
+  'lactose',
+  'eggs',
+  'fish',
+  'seafood',
+  'soy',
+  'gluten',
+  'wheat',
+]
 
 export const isAllergen = (word: string): boolean => ALLERGENS.includes(groupOf(word) ?? '')
 

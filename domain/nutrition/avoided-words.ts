@@ -134,9 +134,14 @@ export function harmsIn(written: string, foods: Foods): string[] {
 const isNameless = (said: string, after: string): boolean =>
   /פן$|pen$/i.test(said) ||
   ((reasonIn(said) === REASONS.allergy || /ות$/.test(said)) && SAID_LAST.test(after))
-/** How bad it is, how it was found and since when don't count: "מאובחנת מגיל 5". */
-const SAID_LAST =
-  /^[\s(]*(?:(?:קשה|קלה|חמורה|חריפה|חזקה|מאוד|ידועה|אמיתית|מאובחנת|מסכנת חיים) ?)*(לזה|לכך|אליהם|אליו|אליה)?\s*(?:[,)]|$|(?:מ(?:גיל|ה?ילדות|לידה|אז)|ב(?:תבחין|בדיקה))(?![^,]* ל))/
+/** Behind the word, it may say how bad the allergy is, how it was found, and since when. */
+const SAID_LAST = new RegExp(
+  [
+    '^[\\s(]*(?:(?:קשה|קלה|חמורה|חריפה|חזקה|רצינית|מאוד|ידועה|אמיתית|מאובחנת|מאומתת|מסכנת חיים) ?)*',
+    '(לזה|לכך|אליהם|אליו|אליה)?\\s*',
+    '(?:[,)]|$|(?:מגיל|מה?ילדות|מלידה|מאז|בגיל|בתבחין|בבדיקה|ברמ|שהתגל|שאובחנ)(?![^,]* ל))',
+  ].join(''),
+)
 
 const REFUSAL = new RegExp(`${FORBIDS.source}|(?<!\\p{L})(?:להיזהר|מגיב\\p{L}*)(?!\\p{L})`, 'iu')
 /** "אגוזים (אלרגיה)", "אגוזים: אלרגיה", "אגוזים עושים לו תגובה אלרגית", "אגוזים גורמים לי לפריחה, אלרגיה" */
@@ -163,7 +168,7 @@ function foodsBefore(text: string, after: string, foods: Foods): string[] {
     .filter((clause) => /\p{L}/u.test(clause))
   const found = clauses.slice(isOfThis ? -1 : -2).map((clause) => {
     const parts = clause.split(REFUSAL).map((part) => foodsWithin(part, foods))
-    return refers || clause.includes('אסור') ? parts : parts.slice(1) // "אגוזים אסורים לי"
+    return refers || /אסור|לא\s*$/.test(clause) ? parts : parts.slice(1) // "אגוזים אסורים לי"
   })
   return found.flat().findLast((named) => named.length) ?? []
 }
