@@ -159,7 +159,8 @@ function foodsBefore(text: string, after: string, foods: Foods): string[] {
     .replace(/[\s,:(=–-]+$/, '')
     .trim()
     .split(AND)
-  if (items.every((item) => foodAt(item.split(' '), foods) === item)) return items // "קיווי ומנגו, אלרגיה"
+  // "קיווי ומנגו, אלרגיה". In "סרטן, אלרגיה", the crab is an illness.
+  if (items.every((item) => item !== 'סרטן' && foodAt(item.split(' '), foods) === item)) return items
   const isOfThis = OF_THIS.test(text)
   const refers = isOfThis || !!SAID_LAST.exec(after)?.[1]
   const clauses = text
