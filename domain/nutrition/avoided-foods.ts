@@ -248,7 +248,7 @@ export function usualWords(written: string): string[] {
 }
 
 export const AND = new RegExp(
-  `(?:\\s*[,/;+()]\\s*|\\s+(?:או|כולל|כמו)\\s+|\\s+(?=${VAV}))(?:${VAV}-?(?=\\p{L}{3}))?`,
+  `(?:\\s*[,/;+()]\\s*|\\s+(?:או|כולל|כמו)\\s+|\\s+(?=${VAV}))(?:${VAV}-?(?=\\p{L}['׳]?\\p{L}{2}))?`,
   'u',
 )
 

@@ -183,7 +183,7 @@ test('a person adds words with a reason or without, and a misspelt allergen is u
   const allergy = 'אלרגיה או רגישות'
   expect(typedEntries('בטנים ומיצים', allergy, foods)).toEqual([`בוטנים (${allergy})`, `מיצים (${allergy})`])
   expect(typedEntries('אגוזי קשיו', allergy, foods)).toEqual([`קשיו (${allergy})`])
-  expect(typedEntries(' קוטג׳ ', '', foods)).toEqual(['קוטג׳'])
+  expect(typedEntries(' קוטג׳ וצ׳ילי', '', foods)).toEqual(['קוטג׳', 'צ׳ילי'])
   expect(typedEntries(' ', '', foods)).toEqual([])
 })
 
