@@ -149,7 +149,8 @@ test('on the last day, months without coaching can be dropped, unless the night 
   sql,
 }) => {
   const today = currentDay()
-  await begin(sql, addMonths(today, -3), 3, 500)
+  const start = addMonths(`${today.slice(0, 7)}-01`, -3)
+  await begin(sql, start, 3, 500)
   await sql`update clients set coaching_end = ${today}, auto_renew = true where email = ${adi}`
   await received(sql, 500)
   await openTrainee(panel, 'עדי שלום')
@@ -163,9 +164,7 @@ test('on the last day, months without coaching can be dropped, unless the night 
   await notice(panel, 'פרטים נשמרו ✓ · לא יתחדש')
   await drop.click()
   const question = panel.getByRole('dialog')
-  await expect(question).toContainText(
-    `${monthYear(addMonths(today, -2))}, ${monthYear(addMonths(today, -1))}`,
-  )
+  await expect(question).toContainText(`${monthYear(addMonths(start, 1))}, ${monthYear(addMonths(start, 2))}`)
   await question.getByRole('button', { name: 'מחק' }).click()
   await expect(drop).toBeHidden()
   await expect(panel.locator('#payments')).toContainText('לא לגבייה')
