@@ -306,6 +306,35 @@ test('if the night renews a trainee while the form is open, the coach looks agai
   expect(await stored()).toEqual([{ ...renewed, start: today }])
 })
 
+test('if the night renews a trainee while the owner is asked about a price, the owner looks again, too', async ({
+  pageOf,
+  sql,
+}) => {
+  const today = currentDay()
+  const first = addDays(addMonths(today, -1), -1)
+  await begin(sql, first, 1, 500)
+  await received(sql, 500)
+  await sql`update clients set auto_renew = true, coaching_end = ${addDays(today, -1)} where email = ${adi}`
+  await sql`update client_payments set paid = true where client_email = ${adi}`
+  const owner = await pageOf('owner')
+  await owner.goto('/admin/')
+  await owner.getByRole('searchbox', { name: 'חיפוש לקוח' }).fill(adi)
+  await owner.locator('.pick').first().click()
+  await owner.getByLabel('מחיר לחודש (₪)').fill('550')
+  await typeStart(owner, addDays(first, 2), 'תיקון התאריך · אין גבייה נוספת')
+  await save(owner)
+  const question = owner.getByRole('dialog').filter({ hasText: 'כבר שולמו חודשים לפי 500 ₪' })
+  await expect(question).toBeVisible()
+  await sql`select run_auto_renewals()`
+  const loaded = owner.waitForResponse('**/rest/v1/clients/select')
+  await owner.evaluate(() => document.dispatchEvent(new Event('visibilitychange'))) // back from another tab
+  await loaded
+  await question.getByRole('button', { name: 'לא' }).click()
+  await notice(owner, 'המנוי התחדש בינתיים. בדוק מה אומר תאריך ההתחלה החדש')
+  const [stored] = await sql`select coaching_start::text as start from clients where email = ${adi}`
+  expect(stored!.start).toBe(addDays(today, -1))
+})
+
 test('typing the old start takes a renewal back', async ({ panel, app, sql }) => {
   const today = currentDay()
   const first = addDays(today, -19)
