@@ -118,16 +118,20 @@ function testOfFood(word: string): Test {
   const roots = rootsOf(word)
   return (name) => {
     const without = name.replace(WITHOUT, ' ')
-    const found = [rootsOf(without), rootsOf(without.replace(/(?<!\S)ו?[בלמכהש]?(?=\S{3})/g, ''))]
+    const found = [rootsOf(without), rootsOf(without.replace(PREFIXES, ''))]
     return roots.length && found.some((all) => roots.every((root) => all.includes(root))) ? 'surely' : null
   }
 }
+
+/** "In the", "from" and others before a food. Some words only look like it: a roll is nothing "for sunflowers". */
+const PREFIXES = /(?<!\S)(?!לחמני|משומר|מסטיק)ו?[בלמכהש]?(?=\S{3})/g
 
 const rootsOf = (name: string): string[] => foodItself(name).split(' ').filter(Boolean)
 
 const HARM = `(?:${REASONS.allergy.said}|${REASONS.sensitivity.said})\\p{L}*`
 const BEFORE = [
-  'בלי|ללא|נטול\\p{L}*|לא אוכל\\p{L}*|לא|כולל|כל|מה|שום|דבר|סוגי|מוצרי?|מוצרים(?! מ)|מאכלי',
+  'בלי|ללא|נטול\\p{L}*|לא אוכל\\p{L}*|לא|כולל|כל|מה|(?<= )שום|שום(?= דבר)|דבר|סוגי|מוצרי?|מוצרים(?! מ)|מאכלי',
+  'בשר(?= (?:עוף|הודו|כבש|טלה|ברווז|אווז|עגל)(?!\\p{L}))',
   '(?:מאכלים|מזונות|מזון)(?! שמ(?:ן|נים))|תזונה|תפריט|דיאטה|[הש]?מכיל\\p{L}*|שיש ב\\p{L}+|עם|עקבות',
 ].join('|')
 const AFTER = [
@@ -315,7 +319,7 @@ const KINDS_OF_ALLERGENS = ['אגוזים', 'שומשום', 'ביצים', 'דג�
 
 /** "קמח תירס" is nothing but corn. */
 export const MADE_OF =
-  /^(?:מרק|סלט|קמח|שמן|שמנים|רוטב|חלבון|מיץ|נקטר|רסק|ריבת|חמאת|ממרח|אבקת|גרגי?רי|משקה|חלב)(?!\p{L})/u
+  /^(?:מרק|סלט|קמח|שמן|שמנים|רוטב|חלבון|מיץ|נקטר|רסק|ריבת|חמאת|ממרח|אבקת|גרגי?רי|משקה|משקאות|חלב)(?!\p{L})/u
 
 /**
  * Returns what causes an allergy that has this name. That is the allergen in it, or the food of which it is made: "קשיו" for
@@ -323,6 +327,8 @@ export const MADE_OF =
  */
 export function causesOf(name: string, foods: Foods): string[] {
   if (groupOf(name)) return [name]
+  const itself = foodItself(name)
+  if (isAllergen(itself)) return usualWords(itself) // "דג טרי"
   const allergens = allergensIn(name)
   if (allergens.length) return allergens
   const isKnown = namesFood(name, foods) && !MADE_OF.test(name)

@@ -38,7 +38,7 @@ export const REASONS = {
     food: 'פול',
   },
   pregnancy: { name: 'היריון', said: 'הי?ריון|הרה(?!\\p{L})', food: 'דג נא', isExact: true },
-  medical: { name: 'מגבלה רפואית', said: 'רפואי', isExact: true },
+  medical: { name: 'מגבלה רפואית', said: 'רפואי|תרופ|מחלת|תסמונת|הפרעת', isExact: true },
 } satisfies Record<string, Reason>
 
 /** "and", "because of the", "in" and others, which Hebrew writes together with the next word. */

@@ -245,13 +245,14 @@ function foodsAtStart(text: string, foods: Foods): string[] {
 
 /** Returns the food with which a list of words begins: the longest that is known, or one like "אגוזי קשיו". */
 function foodAt(words: readonly string[], foods: Foods): string | undefined {
-  const [first = '', second = ''] = words
+  const [first = ''] = words
   const isOfNext =
     MADE_OF.test(first) || (/[תי]$|^(?:דג|אגוז|פילה)$/.test(first) && namesFood(first, foods, true))
   const phrases = [3, 2, 1].map((length) => words.slice(0, length).join(' '))
   return phrases.find(
     (phrase, index) =>
-      namesFood(phrase, foods, true) || (index === 1 && isOfNext && namesFood(second, foods, true)),
+      namesFood(phrase, foods, true) ||
+      (index < 2 && isOfNext && namesFood(words.slice(1, 3 - index).join(' '), foods, true)),
   )
 }
 

@@ -44,10 +44,12 @@ function wordOf(written: string): Word {
 }
 
 /**
- * Replaces common names with those of the food lists. Also keeps potatoes from matching apples, and plant drinks milk.
+ * Replaces common names with those of the food lists. Also keeps potatoes from matching apples, soup
+ * almonds almonds, and plant drinks milk.
  */
 const LISTED: [written: RegExp, listed: string][] = [
   [/תפוא(?!\p{L})|תפוחי? אדמה/gu, 'תפוחאדמה'],
+  [/שקדי מרק/g, 'שקדימרק'],
   [/^חלב (?=סויה|שקדים|אורז|שיבולת|קשיו|אגוזים)/, 'משקה '],
   [/^חלב (?=קוקוס)/, 'קרם '],
   [/\+/g, ' עם '],
