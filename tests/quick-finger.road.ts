@@ -39,8 +39,16 @@ test('a question that a slow line delays belongs to the press before it, unless 
   const keep = question.getByRole('button', { name: 'השאר' })
   await expect(keep).toBeFocused()
   await keep.click()
-  await reject(() => page.getByRole('heading', { name: 'ממתינים לאישור' }).click())
-  await expect(question.getByRole('heading')).toBeFocused()
+  // A busy button pressed again is a touch too: the next one may come just as the question opens.
+  const again = page.getByRole('button', { name: '✕ דחה' }).first()
+  for (const touched of [page.getByRole('heading', { name: 'ממתינים לאישור' }), again]) {
+    await reject(async () => {
+      await page.waitForTimeout(600) // no double click
+      await touched.click()
+    })
+    await expect(question.getByRole('heading')).toBeFocused()
+    await keep.click()
+  }
 })
 
 test('a double click removes one set, and not also the next one, which slides under the pointer', async ({

@@ -150,6 +150,8 @@ const notePress = ({ target, detail, isTrusted }: MouseEvent): void => {
   const button = target.closest('button, a, summary, label, [type=checkbox], [type=radio]')
   // Enter in a field also clicks the form's button, with a count of 0.
   if (!(button || target.matches('dialog')) || (!detail && isInField())) return
+  // A busy button ignores further presses. The second click of a double click belongs to the first.
+  if (detail < 2 && button?.ariaBusy === 'true') return
   pressedAt = performance.now()
   // After the answer to a question, the work that asked it goes on.
   if (!target.closest('dialog.ask')) pressed = button
