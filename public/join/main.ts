@@ -5,7 +5,8 @@
  */
 import { html, nothing, type TemplateResult } from 'lit-html'
 import { storedAddress } from '../../domain/address.ts'
-import { hasPeriod } from '../../domain/coaching-period.ts'
+import { currentDay } from '../../domain/calendar.ts'
+import { hasAutoRenewal, hasPeriod } from '../../domain/coaching-period.ts'
 import { hasLapsed, isOpenRequest } from '../../domain/self-serve.ts'
 import { sb } from '../backend.ts'
 import { gate } from '../brand/gate.ts'
@@ -100,10 +101,12 @@ async function arrive(): Promise<void> {
   // Rows of people without a coach may name one who was removed, or the platform's owner.
   const isNamed = row?.coach_email === settings.adminEmail ? hasPeriod(row) : !!coach.data
   const isCoached = !isOpen && row?.client_type !== 'freelancer' && isNamed
+  // If the coaching was renewed after the request, the platform's owner can't approve it.
+  const mayWait = !isCoached || (row!.coaching_end <= currentDay() && !hasAutoRenewal(row!))
   update(page, {
     step: row?.freelancer_since && !isCoached ? 'member' : 'form',
     me,
-    isCorrection: isOpen || (row?.freelancer_status === 'pending' && !hasLapsed(row)),
+    isCorrection: isOpen || (row?.freelancer_status === 'pending' && !hasLapsed(row) && mayWait),
     hasLapsed: isOpen && hasLapsed(row),
     isCoached,
     application: applicationOf({

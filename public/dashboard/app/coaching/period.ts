@@ -81,8 +81,13 @@ export function mayAskForTrack(): boolean {
 }
 
 /**
- * True for people to whom the app shows the self-serve track. It doesn't invite coaches' trainees away: they ask at `/join/`, and
- * see only their own waiting request. Somebody without a period, whose row names the platform's owner, has no coach.
+ * True for people without a coach who can ask for a self-serve track. The rows of those who had one may still name the platform's
+ * owner, but without a period.
  */
-export const showsTrack = (): boolean =>
-  mayAskForTrack() && (!hasCoach() || !hasPeriod(app.clientData!) || hasAskedForTrack())
+export const isOnOwn = (): boolean => mayAskForTrack() && !(hasCoach() && hasPeriod(app.clientData!))
+
+/**
+ * True for people to whom the app shows the self-serve track. It doesn't invite coaches' trainees away: they ask at `/join/`, and
+ * see only their own waiting request.
+ */
+export const showsTrack = (): boolean => isOnOwn() || (!isSelfServe() && hasAskedForTrack())

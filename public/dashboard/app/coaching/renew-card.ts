@@ -17,8 +17,8 @@ import {
   daysLeft,
   hasAskedForTrack,
   isLastWeek,
+  isOnOwn,
   isRenewing,
-  mayAskForTrack,
   mayRenew,
   periodWords,
 } from './period.ts'
@@ -38,9 +38,8 @@ function view(): TemplateResult | null {
     const lift = html`<button class="button" @click=${press(clientUnfreeze)}>☀️ הפשר ${words.name}</button>`
     return frozenCard(`${words.the} שלך מוקפא`, html`עד ${date(until!)}`, lift)
   }
-  const runs = hasPeriod(app.clientData!)
-  if (mayAskForTrack() && !(runs && hasCoach())) return toTrack()
-  return runs && !awaitsPeriod() ? runningCard() : null
+  if (isOnOwn()) return toTrack()
+  return hasPeriod(app.clientData!) && !awaitsPeriod() ? runningCard() : null
 }
 
 /** For people who have neither a coach nor a track. Some had a track before. */

@@ -16,8 +16,8 @@ import { settings } from '../../../settings.ts'
 import { press } from '../../../ui/button.ts'
 import { changed } from '../../../ui/draw.ts'
 import { inShekels } from '../../../ui/numbers.ts'
-import { contentIsLocked, hasAskedForTrack, mayRenew, showsTrack } from '../../app/coaching/period.ts'
-import { coachRow, hasCoach, isSelfServe } from '../../coach.ts'
+import { contentIsLocked, hasAskedForTrack, isOnOwn, showsTrack } from '../../app/coaching/period.ts'
+import { coachRow, isSelfServe } from '../../coach.ts'
 import type { AppSection } from '../../parts.ts'
 import { app, changeOwnTrainee, ownName } from '../../state.ts'
 import { showsRenewal } from './renewal.ts'
@@ -34,7 +34,7 @@ export const renewalSection: AppSection = {
   id: 'renewal-section',
   view() {
     if (!showsRenewal()) return null
-    if (!mayRenew() || isSelfServe()) return ownTrack()
+    if (isSelfServe() || isOnOwn()) return ownTrack()
     return html`
       <section id="renewal-section" class="card stack">
         <h2>🔄 חידוש מנוי</h2>
@@ -42,19 +42,18 @@ export const renewalSection: AppSection = {
         ${coachRow.view(app, 'המסלולים לא נטענו', (row) => offers(offersFor(row?.plans, app.clientData?.gender), row?.phone))}
         ${hasAsked() ? html`<p class="tone good" role="status">✓ הבקשה נשלחה! המאמן יצור איתך קשר בקרוב.</p>` : nothing}
       </section>
-      ${showsTrack() ? ownTrack('own-track') : nothing}`
+      ${showsTrack() ? ownTrack(true) : nothing}`
   },
 }
 
 /**
  * For self-serve trainees, and those who want to be one. The platform's owner answers their request. Below a coach's offers, it
- * must not look like one of them: the approval ends the coaching.
+ * must not look like one of them: the approval ends the coaching (`leaves`).
  */
-function ownTrack(id = 'renewal-section'): TemplateResult {
+function ownTrack(leaves = false): TemplateResult {
   const trainee = app.clientData!
-  const leaves = hasCoach() && !isSelfServe()
   return html`
-    <section id=${id} class="card stack">
+    <section id=${leaves ? 'own-track' : 'renewal-section'} class="card stack">
       <h2>${isSelfServe() ? '🔄 חידוש המסלול' : '⚡ המסלול העצמאי'}</h2>
       ${isSelfServe() ? nothing : html`<p class="quiet">תוכנית אימונים ותפריט שנבנים לפי הפרטים שלך, בלי מאמן.${leaves ? ' אחרי האישור המאמן שלך כבר לא ילווה אותך.' : nothing}</p>`}
       ${
