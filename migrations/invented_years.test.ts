@@ -462,6 +462,7 @@ async function unmark(person: Person): Promise<void> {
   person.story.push(`the mark of ${row.begins} is taken back`)
   await ask('unmark_payment_paid($1)', row.id)
   person.hasOpenMark = true
+  month.isUnmarked = true
   if (month.charge) return
   month.price = month.isDropped ? 0 : month.list
   month.due = month.begins

@@ -17,6 +17,8 @@ export interface Month {
   isDropped?: boolean
   /** It was paid when its charge was taken back. Without the money, nobody asks for it before it begins. */
   isLoose?: boolean
+  /** The coach has taken its mark back. Only new money pays it, not what is left over. */
+  isUnmarked?: boolean
 }
 
 export interface Charge {
@@ -134,7 +136,7 @@ export class Ledger {
     const payment: Payment = { amount, sold, isForOther, dropped: [] }
     if (sold) this.charges.push(sold)
     this.payments.push(payment)
-    this.settle(day, this.months)
+    this.settle(day, this.months, !isForOther)
     return payment
   }
 
@@ -159,10 +161,11 @@ export class Ledger {
   }
 
   /** Who has paid for all that is left of the period has paid for these months, and has no credit for other things. */
-  settle(day: string, months: Month[]): void {
+  settle(day: string, months: Month[], isNewMoney = false): void {
     const ahead = this.months.filter(({ due, price }) => due > day && price > 0)
     if (this.owes(day) + ahead.reduce((sum, { price }) => sum + price, 0) > 1) return
-    for (const month of ahead.filter((one) => months.includes(one))) month.due = day
+    for (const month of ahead.filter((one) => months.includes(one) && (isNewMoney || !one.isUnmarked)))
+      Object.assign(month, { due: day, isUnmarked: false })
   }
 
   /**
