@@ -122,9 +122,7 @@ test.each([
         lost = ''
         const mealOf = (meal: string) => [{ meal, items: [] }]
         stored = { ...row(...before), updated_at: '1' }
-        const document = storedPlan('nutrition_plans', { email: 'dana@example.test' })
-        const save = (values: object) => document.save(values)
-        const menu = opened((await document.read()).data!, { document, save })
+        const menu = await openedStored()
         stored = { ...row(...theirs), plan: mealOf('theirs'), updated_at: '2' }
 
         changeMenu(menu, (now) => ({ ...now, plan: mealOf('mine') }), 'placed')
@@ -142,6 +140,38 @@ test.each([
       }
   },
 )
+
+/** Opens the stored menu of a coach's trainee. */
+async function openedStored() {
+  const document = storedPlan('nutrition_plans', { email: 'dana@example.test' })
+  const save = (values: object) => document.save(values)
+  return opened((await document.read()).data!, { document, save })
+}
+
+test('an allergy stays that another device stores while the question is open', async () => {
+  stored = { ...row(), updated_at: '1' }
+  const menu = await openedStored()
+  stored = { ...row('חלב (אלרגיה)'), updated_at: '2' }
+  eats(menu, 'דגים (אלרגיה)')
+  answer.mockResolvedValue('mine').mockImplementationOnce(async () => {
+    stored = { ...row('חלב (אלרגיה)', 'סויה (אלרגיה)'), updated_at: '3' }
+    return 'mine'
+  })
+  await saveNutrition(menu)
+  expect(stored.avoid).toEqual(['חלב (אלרגיה)', 'סויה (אלרגיה)', 'דגים (אלרגיה)'])
+  expect(menu.now.avoid).toEqual(stored.avoid)
+})
+
+test('what is taken off the list stays off, although the answer to the save before was lost', async () => {
+  stored = { ...row('חלב', 'דגים'), updated_at: '1' }
+  const menu = await openedStored()
+  changeMenu(menu, (now) => ({ ...now, plan: [{ meal: 'ערב', items: [] }] }), 'placed')
+  lost = 'loses the answer'
+  await saveNutrition(menu)
+  eats(menu, 'דגים')
+  await saveNutrition(menu)
+  expect([stored.avoid, menu.now.avoid]).toEqual([['דגים'], ['דגים']])
+})
 
 test('a reload doesn’t change the version that the next save starts from', async () => {
   const answer = { data: row(), error: null }

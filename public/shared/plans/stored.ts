@@ -146,10 +146,16 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     return answer.data ? rows.select('updated_at').eq('client_email', whose.email) : { data: [], error: null }
   }
 
-  async function save(values: Menu, targets?: object, avoid = values.avoid): Promise<Saved<T>> {
+  /** `avoid` is the list that the editor shows, if it has changed, and `before` the one that it was made from. */
+  async function save(
+    values: Menu,
+    targets?: object,
+    avoid = values.avoid,
+    before = seen?.avoid,
+  ): Promise<Saved<T>> {
     const { data, error } = await write(values, targets)
     if (error) {
-      if (isTemporary(error)) unanswered.push({ sent: values, avoid })
+      if (isTemporary(error)) unanswered.push({ sent: values, avoid: avoid ?? before })
       return { how: 'failed', error }
     }
     if (data[0]) {
@@ -167,17 +173,17 @@ export function storedPlan<T extends Table>(table: T, whose: Whose): StoredPlan<
     const answer =
       stored && !ours ? await whichStays(kinds[table].changed(name ? ` של ${name}` : '')) : 'mine'
     if (!answer) return { how: 'undecided' }
-    const before = seen
+    const startedFrom = seen
     seen = stored
     const theirs = stored as unknown as Row<T>
     if (answer === 'theirs') return { how: 'theirs', stored: theirs }
     if (!stored) return save(values, targets)
     // The question is about the meals. An allergy that was added on either side stays.
-    const merged = avoid && { avoid: mergedAvoided(avoid, stored.avoid, (ours ?? before)?.avoid) }
-    const saved = await save({ ...values, ...merged }, targets, avoid)
+    const merged = avoid && { avoid: mergedAvoided(avoid, stored.avoid, ours ? ours.avoid : before) }
+    const saved = await save({ ...values, ...merged }, targets, avoid, before)
     if (saved.how === 'saved') return { replaced: { ...theirs, ...merged }, ...saved }
     // The editor doesn't know that version yet, so the next save must find it again.
-    if (saved.how !== 'theirs') seen = before
+    if (saved.how !== 'theirs') seen = startedFrom
     return saved
   }
 
