@@ -13,6 +13,8 @@ export interface Done {
   /** The coach's weights for it then. */
   given: readonly number[]
   lifted: readonly Lifted[]
+  /** The same for all exercises with its name, if the day has it several times. */
+  named: readonly Lifted[]
 }
 
 /** Where the trainee noted pain. */
@@ -38,8 +40,11 @@ export function afterPain(
   { at, isLeftOut, hurts }: Pain,
 ): { done: readonly Done[]; mostFor: MostFor } {
   const since = done.slice(0, at)
-  const lifted = done[at]?.lifted ?? []
-  const hurt = isLeftOut ? lifted.filter((set) => setKindOf(set) === 'warm_up') : withLessAfterPain(lifted)
+  const { lifted = [], named = [] } = done[at] ?? {}
+  const hurtOf = (sets: readonly Lifted[]) =>
+    isLeftOut ? sets.filter((set) => !isWork(set)) : withLessAfterPain(sets)
+  // If the day has the exercise twice, the warm-up of the first is also that of the second.
+  const hurt = [lifted, named].map(hurtOf).find(({ length }) => length) ?? []
   const heaviest = Math.max(0, ...hurt.map(({ kilos, percent }) => shareOf(kilos, percent)))
   const limit: MostFor = (set, number) =>
     newestOf(set, number, [...since.map(({ lifted }) => lifted), hurt]) ?? heaviest
@@ -49,12 +54,16 @@ export function afterPain(
     return lowered({ ...workout, lifted: hurt }, (set, number) => newestOf(set, number, ofDay) ?? Infinity)
   })
   const outdated = givenBeforePain(done, at)
+  // A warm-up alone doesn't tell what to lift after it, and would hide what other days tell.
+  const worked = before.filter(({ lifted }) => lifted.some(isWork))
   return {
-    done: [...since, ...before],
+    done: [...since, ...(worked.length ? worked : before)],
     mostFor: (set, number) =>
       hurts || outdated.includes(set.recommended_kg) ? limit(set, number) : Infinity,
   }
 }
+
+const isWork = (set: PlannedSet): boolean => setKindOf(set) !== 'warm_up'
 
 /** Returns the weight for which the newest workout with such a set speaks. */
 const newestOf = (
@@ -75,7 +84,7 @@ const lowered = (workout: Done, mostFor: MostFor): Done => ({
 function givenBeforePain(done: readonly Done[], hurtAt: number): readonly number[] {
   const isTrained = done
     .slice(0, hurtAt)
-    .some(({ isOfDay, lifted }) => isOfDay && lifted.some(({ kilos }) => kilos))
+    .some(({ isOfDay, lifted }) => isOfDay && lifted.some(({ kilos, isLight }) => kilos && !isLight))
   return isTrained ? [] : done.slice(hurtAt).flatMap(({ given }) => given)
 }
 

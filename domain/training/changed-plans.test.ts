@@ -155,13 +155,13 @@ const warmedUp = (day: string) => {
   const warmUp = { set_type: 'warm_up', reps_min: 12, reps_max: 15, recommended_kg: 0 }
   return { day, exercises: exercises.map((exercise) => ({ ...exercise, sets: [warmUp, ...exercise.sets] })) }
 }
-const benched = (date: string, done: string) => {
+const benched = (date: string, done: string, plan = warmedUp('דחיפה')) => {
   const session = done.split(' ').reduce(
     (now, text, number) => {
       const [weight = '', reps] = text.split('×')
       return reps === undefined ? now : changedSet(now, 0, number, { weight, reps, completed: true })
     },
-    startSession(warmedUp('דחיפה'), { logs: [] }, at(date)),
+    startSession(plan, { logs: [] }, at(date)),
   )
   return finishedWorkout(session, at(date) + 3_600_000).log
 }
@@ -189,6 +189,10 @@ test('during a workout that hurts, the next sets follow a lower weight', () => {
     [40, 30, 30, 30],
     [40, 80, 50, 50],
   ])
+  const two = warmedUp('דחיפה')
+  two.exercises[0]!.sets.unshift(two.exercises[0]!.sets[0]!)
+  const twice = [benched('2026-03-01', '40×12 60×12 80×9 80×9 80×9', two)]
+  expect(type(['40'], pains, two, twice)).toEqual([40, 40, 40, 40, 40])
 })
 
 test.each<[what: string, usual: string, hurt: string, next: string]>([
@@ -210,6 +214,37 @@ test.each<[what: string, usual: string, hurt: string, next: string]>([
   // A painless workout doesn't bring the old weights back on another day. A light last set doesn't lower the warm-up.
   const light = benched('2026-03-06', '15×12 25×9 25×9 10×9')
   expect(suggested(warmedUp('חזה'), { logs: [light, ...done], pains }, '2026-03-08')).toBe('15 25 25 10')
+})
+
+test('a warm-up that hurt is the limit on a day with a new name, and if the day has the exercise twice', () => {
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-04T17:10:00Z' }]
+  const usual = benched('2026-03-01', '50×12 82.5×9 82.5×9 82.5×9')
+  const renamed = benched('2026-03-04', '40×12', warmedUp('חזה'))
+  expect(suggested(warmedUp('חזה'), { logs: [renamed, usual], pains }, '2026-03-06')).toBe('40 40 40 40')
+
+  const [first, second] = [warmedUp('דחיפה'), planned('דחיפה', 0)].flatMap(({ exercises }) => exercises)
+  const twice = { day: 'דחיפה', exercises: [first!, second!] }
+  const next = (logs: TrainedBefore['logs']) =>
+    startSession(twice, { logs, pains }, at('2026-03-06')).exercises.map(({ sets }) =>
+      sets.map(({ suggested_kg }) => suggested_kg),
+    )
+  const whole = benched('2026-03-01', '50×12 82.5×9 82.5×9 82.5×9', twice)
+  const both = { ...whole, exercises: [...whole.exercises, ...trained('2026-03-01', push, '70×9').exercises] }
+  const limits = (kilos: number) => [Array(4).fill(kilos), Array(3).fill(kilos)]
+  expect(next([benched('2026-03-04', '40×12', twice), both])).toEqual(limits(40))
+  expect(next([both])).toEqual(limits(50))
+})
+
+test('after pain in a deload, the coach’s weight from before it doesn’t return', () => {
+  const on = (date: string) => deloadState({ start_date: '2026-03-02' }, date)
+  const done = [
+    trained('2026-03-13', push, '30×9', on('2026-03-13')),
+    trained('2026-03-10', push, '50×9', on('2026-03-10')),
+    trained('2026-03-01', planned('דחיפה', 80), '80×9'),
+  ]
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-10T17:30:00Z' }]
+  const next = (plan: Plan) => suggested(plan, { logs: done, pains, deload: on('2026-03-17') }, '2026-03-17')
+  expect([push, planned('דחיפה', 40)].map(next)).toEqual(['30 30 30', '36 36 36'])
 })
 
 test('weights that hurt don’t return after the trainee went down', () => {

@@ -83,6 +83,7 @@ export function earlierWorkouts(day: PlanDay, before: TrainedBefore, startTime: 
         alike: likeness(workout.exercises, day.exercises),
         given: logged.flatMap(({ recommended_kg }) => recommended_kg || []),
         lifted: allLifted(logged, rests[at]!, deload),
+        named: workout.same.flatMap(({ sets }) => allLifted(sets, rests[at]!, deload)),
       }
     })
     const own = withoutNamesake(sets, all, namesakes)

@@ -150,7 +150,8 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
     const pain = lastPain(exercise.name, before)
     const isNew = pain >= session.startTime && pain < Infinity
     const suggested = suggest(exercise.name, planned, same.indexOf(exercise))
-    const sets = hurts ? followingTyped(isNew ? followingWarmUp(suggested) : suggested) : suggested
+    const eased = hurts ? followingTyped(suggested) : suggested
+    const sets = isNew ? followingWarmUp(eased) : eased
     const overloadTip = before.deload || hurts ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
@@ -158,7 +159,7 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
 }
 
 /** After pain in this workout, and before any set but a warm-up is done, the others suggest no more than the warm-up. */
-function followingWarmUp(sets: readonly SessionSet[]): readonly SessionSet[] {
+function followingWarmUp(sets: SessionSet[]): SessionSet[] {
   const isWarmUp = (set: SessionSet) => setKindOf(set) === 'warm_up'
   const warmUps = sets.filter(isWarmUp)
   if (!warmUps.length || sets.some((set) => !isWarmUp(set) && isFilled(set))) return sets
@@ -166,7 +167,7 @@ function followingWarmUp(sets: readonly SessionSet[]): readonly SessionSet[] {
   const most = Math.max(...done.map(({ weight, suggested_kg }) => kilosOf(weight) || suggested_kg))
   return sets.map((set) => ({
     ...set,
-    suggested_kg: Math.min(set.suggested_kg, isWarmUp(set) ? Infinity : most),
+    suggested_kg: Math.min(set.suggested_kg, isFilled(set) ? Infinity : most),
   }))
 }
 
