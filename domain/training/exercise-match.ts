@@ -159,13 +159,14 @@ function sameByWords(key: string, candidates: Candidates): Candidates[number] | 
     candidates.find((other) =>
       main.length > 1 ? hasWords(other.main, main) : hasWords(other.words, words),
     ) ??
-    containedIn(placed, main, candidates)
+    containedIn(key, candidates)
   )
 }
 
 /** Returns the exercise whose name a longer one contains: the first, and of two that begin together, the longer. */
-function containedIn(placed: readonly string[], main: readonly string[], candidates: Candidates) {
-  const [typed, typedMain] = [` ${placed.join(' ')} `, `${main.join(' ')} `]
+function containedIn(key: string, candidates: Candidates) {
+  const main = longWords(key)
+  const [typed, typedMain] = [` ${placedWords(key).join(' ')} `, `${main.join(' ')} `]
   const inside = candidates
     .map((other) => ({
       other,
@@ -173,8 +174,14 @@ function containedIn(placed: readonly string[], main: readonly string[], candida
     }))
     .filter(({ start }) => start >= 0)
   // "לחיצת כתפיים (ארנולד)" says too little without its second name.
-  if (!inside.some(({ other }) => other.names.length === 1)) return undefined
-  return inside.sort((a, b) => a.start - b.start || b.other.placed.length - a.other.placed.length)[0]?.other
+  if (!inside.some(({ other }) => other.names.length === 1 || hasWords(main, other.main))) return undefined
+  const found = inside.sort((a, b) => a.start - b.start || b.other.placed.length - a.other.placed.length)[0]!
+    .other
+  // "מקבילים על כיסא איטי" begins with more than "מקבילים": with another name for the bench dip.
+  const words = mainWords(key)
+  const begins = words.map((_, last) => words.slice(0, last)).slice(found.begin.split(' ').length + 1)
+  const otherName = begins.map((begin) => otherNames().get(sorted(begin))).findLast(Boolean)
+  return candidates.find((other) => other.key === nameKey(otherName)) ?? found
 }
 
 /** Names that find another exercise here than in the trainees' records, which join some: a video shows only one. */
@@ -199,15 +206,19 @@ export const OTHER_NAMES: Readonly<Record<string, string>> = {
   'לחיצת כתפיים בעמידה עם מוט': 'לחיצת כתפיים במוט, מיליטרי, מיליטרי פרס, אוברהד פרס',
   "לאנג' לאחור עם משקולות (לאנץ)": 'לאנץ',
   'דדליפט קלאסי': 'דדליפט במוט, דד ליפט',
+  'דדליפט רומני עם משקולות (RDL)': 'דדליפט רומני דמבלים, דדליפט רומני דאמבלים',
   'דדליפט עם רגל אחת': 'דדליפט רומני חד רגלי',
   'פשיטת ברכיים במכונה (לג אקסטנשן)': 'פשיטת ברך, פשיטת ברך במכונה',
   'כפיפת ברכיים בשכיבה במכונה (לג קרל)': 'כפיפת ברך',
   'כפיפת מרפקים עם משקולות (יד קדמית)': 'יד קדמית עם משקולות, יד קדמית בדאמבלים, קרל, dumbbell curl',
+  'כפיפת מרפקים עם מוט ישר (יד קדמית במוט)': 'כפיפת מרפקים עם מוט',
+  'כפיפת מרפקים עם מוט W (בייספס קרל)': 'כפיפת מרפק, יד קדמית עם מוט W',
   'פשיטת מרפקים עם חבל בפולי עליון': 'יד אחורית עם חבל',
-  'פשיטת מרפקים בפולי עליון': 'פושדאון, יד אחורית בפולי, יד אחורית בפולי עליון',
+  'פשיטת מרפקים בפולי עליון': 'פשיטת מרפק, פושדאון, יד אחורית בפולי, יד אחורית בפולי עליון',
   'גוד מורנינג עם גומייה': 'גוד מורנינג גומי, גוד מורנינג גומיה',
   'פשיטת מרפקים בכבל עם ידית V (פוש דאון)': 'פשיטת מרפקים בפולי עליון V, יד אחורית V',
   מקבילים: 'מקבילים במשקל גוף',
+  'דיפס (מקבילים)': 'יד אחורית במקבילים',
   'מקבילים על ספסל': 'מקבילים על כיסא, מקבילים בין ספסלים, מקבילים בין שני ספסלים, מקבילים עם רגליים על ספסל',
   'חתירה עם משקולות יד': 'חתירה עם משקולת',
   'לחיצת כתפיים במכונה בישיבה': 'כתפיים במכונה',
