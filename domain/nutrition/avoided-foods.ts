@@ -6,7 +6,7 @@ import { withoutFinalLetters } from '../final-letters.ts'
 import { onFirstUse, onFirstUseFor } from '../on-first-use.ts'
 import { areSameWords, spelledWords } from '../training/exercise-spelling.ts'
 import { DISHES, GROUPS, type Group, MEAT_DISHES } from './avoided-groups.ts'
-import { isHarmful, REASONS, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
+import { isHarmful, mayBeDislike, REASONS, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
 import { foodItself, normalFoodName } from './food-names.ts'
 import type { Foods } from './foods.ts'
 
@@ -198,6 +198,12 @@ function testFor(entry: string): Test {
   const dishes = isHarmful(entry)
     ? DISHES.filter(({ said }) => (key ? groupOf(said) === key : test(said) === 'surely')).map(testOf)
     : []
+  // Version 1.0.0 left ketchup in for "עגבניות", so the product only warns of it. Kinds of allergens are no dislikes.
+  const isUncertain = mayBeDislike(entry) && heldIn(avoided, KINDS_OF_ALLERGENS) !== 'surely'
+  const inDishes = (name: string): Held => {
+    const held = strongest(dishes.map((holds) => holds(name)))
+    return held && isUncertain ? 'maybe' : held
+  }
   // In "ביצים חוץ מחלבון ביצה", the exception names the same group.
   const excepted = but
     .flatMap((words) => words.split(AND))
@@ -211,7 +217,7 @@ function testFor(entry: string): Test {
     if (before !== undefined) return before
     const name = plain(written).toLowerCase()
     const left = but.length ? withoutExcepted(name, isExcepted, said) : name
-    const held = strongest([test, ...dishes].map((holds) => holds(left)))
+    const held = strongest([test(left), inDishes(left)])
     results.set(written, held)
     return held
   }

@@ -56,12 +56,16 @@ export const reasonIn = (text: string): Reason | undefined =>
 /** Whether the food would harm the trainee. The AI's menus never hold such foods. */
 export const isHarmful = (entry: string): boolean => !!reasonIn(reasonOf(entry))
 
-/** Adds entries to a list. An entry with a harmful reason replaces the same word without one. */
+/** Version 1.0.0 stored no reasons, so its entries say "(אולי אלרגיה)" since the upgrade. Some are dislikes. */
+export const mayBeDislike = (entry: string): boolean => reasonOf(entry).startsWith('אולי ')
+
+/** Adds entries to a list. An entry with a harmful reason replaces the same word without one, or with an uncertain one. */
 export function allAvoided(known: readonly string[], also: readonly string[]): string[] {
   const byWord = new Map<string, string>()
   for (const entry of [...known, ...also]) {
     const before = byWord.get(wordOf(entry))
-    if (before === undefined || (isHarmful(entry) && !isHarmful(before))) byWord.set(wordOf(entry), entry)
+    if (before === undefined || (isHarmful(entry) && (!isHarmful(before) || mayBeDislike(before))))
+      byWord.set(wordOf(entry), entry)
   }
   return [...byWord.values()]
 }

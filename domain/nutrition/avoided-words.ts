@@ -17,7 +17,16 @@ import {
   namesFood,
   usualWords,
 } from './avoided-foods.ts'
-import { allAvoided, isHarmful, REASONS, type Reason, reasonIn, reasonOf, wordOf } from './avoided-list.ts'
+import {
+  allAvoided,
+  isHarmful,
+  mayBeDislike,
+  REASONS,
+  type Reason,
+  reasonIn,
+  reasonOf,
+  wordOf,
+} from './avoided-list.ts'
 import type { Foods } from './foods.ts'
 
 /** "אלרגיה: שומשום" */
@@ -268,12 +277,18 @@ export function avoidedAfter(
 ): string[] {
   // Version 1.1.0 stored "חמאת בוטנים (אלרגיה)" without what it means.
   const isFromAI = (entry: string) => /^(?:אלרגיה|רגישות)$/.test(reasonOf(entry))
-  const before = listed.flatMap((entry) => (isFromAI(entry) ? entriesOf(entry, foods) : entry))
+  const inRequest = harmsIn(request, foods)
+  // "(אולי אלרגיה)" gives way to an allergy that the request names.
+  const isCertainNow = (entry: string) =>
+    mayBeDislike(entry) && inRequest.some((other) => covers(other, entry))
+  const before = listed
+    .filter((entry) => !isCertainNow(entry))
+    .flatMap((entry) => (isFromAI(entry) ? entriesOf(entry, foods) : entry))
   // What the AI repeats keeps its meaning: "קמח לבן (אולי אלרגיה)" is from version 1.0.0, which stored no reasons.
   const isRepeated = (entry: string) =>
     before.some((other) => wordOf(other) === wordOf(entry) && isHarmful(other))
   const said = named.flatMap((entry) => (isRepeated(entry) ? entry : entriesOf(entry, foods)))
-  const forgotten = harmsIn(request, foods).filter(
+  const forgotten = inRequest.filter(
     (entry) => !said.some((other) => isHarmful(other) && covers(other, entry)),
   )
   // The AI may name peanuts beside the nuts that are known. An exception is worth its own entry.
