@@ -49,6 +49,13 @@ test('a question that a slow line delays belongs to the press before it, unless 
     await expect(question.getByRole('heading')).toBeFocused()
     await keep.click()
   }
+  // The press on another button has a question of its own.
+  const answer = await hang(page, '/rest/')
+  await again.click()
+  await page.getByRole('button', { name: '✓ אשר' }).first().click()
+  await question.getByRole('button', { name: 'מאמן רגיל' }).click()
+  answer()
+  await expect(question.getByRole('heading', { name: /^למחוק/ })).toBeFocused()
 })
 
 test('a double click removes one set, and not also the next one, which slides under the pointer', async ({

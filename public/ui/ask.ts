@@ -133,11 +133,16 @@ type Answer<Value> = (value: Value | null) => void
 const SOON = 1000
 /** The same while the pressed button is busy, because its work may wait for a slow line. */
 const LATE = 10_000
+/** The same while a button pressed before it is busy too: a later question could be that one's. */
+const AT_ONCE = 100
 /** A question that opens by itself waits until the user has typed nothing for this time, in ms. */
 const PAUSE = 1500
 
 let pressedAt = -Infinity
 let pressed: Element | null = null
+/** The last button that was still busy when something else was pressed. */
+let earlier: Element | null = null
+let earlierAt = -Infinity
 let typedAt = -Infinity
 let touchedAt = -Infinity
 
@@ -152,9 +157,15 @@ const notePress = ({ target, detail, isTrusted }: MouseEvent): void => {
   if (!(button || target.matches('dialog')) || (!detail && isInField())) return
   // A busy button ignores further presses. The second click of a double click belongs to the first.
   if (detail < 2 && button?.ariaBusy === 'true') return
-  pressedAt = performance.now()
   // After the answer to a question, the work that asked it goes on.
-  if (!target.closest('dialog.ask')) pressed = button
+  if (!target.closest('dialog.ask') && button !== pressed) {
+    if (pressed?.ariaBusy === 'true') {
+      earlier = pressed
+      earlierAt = pressedAt
+    }
+    pressed = button
+  }
+  pressedAt = performance.now()
 }
 const noteTouch = ({ isTrusted }: Event): void => {
   if (isTrusted) touchedAt = performance.now()
@@ -172,8 +183,10 @@ globalThis.addEventListener?.('input', (event) => 'inputType' in event && noteTy
 
 /** Tells whether a question that opens now is the answer to the last press. */
 function isAnswer(): boolean {
-  const time = pressed?.ariaBusy === 'true' ? LATE : SOON
-  return performance.now() - pressedAt < time && touchedAt <= pressedAt && !isInField()
+  const now = performance.now()
+  const mayBeEarlier = earlier?.ariaBusy === 'true' && now - earlierAt < LATE
+  const time = mayBeEarlier ? AT_ONCE : pressed?.ariaBusy === 'true' ? LATE : SOON
+  return now - pressedAt < time && touchedAt <= pressedAt && !isInField()
 }
 
 async function untilTyped(): Promise<void> {

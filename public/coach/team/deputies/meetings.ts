@@ -18,7 +18,9 @@ export async function offerToCancel(email: string): Promise<void> {
   for (const { id, coach_email, starts_at } of coming.data ?? []) {
     if (!trainee || deputies.includes(coach_email)) continue
     const question = `לבטל את הפגישה של ${nameOf(trainee)} עם ${coach_email}?\n${whenLabel({ starts_at })}. הסגן כבר לא מלווה את המתאמן.`
-    if (!(await ask(question, { yes: 'בטל את הפגישה', no: 'השאר', danger: true }))) continue
+    // The coach may be saving something else by now.
+    const words = { yes: 'בטל את הפגישה', no: 'השאר', danger: true }
+    if (!(await ask(question, { ...words, unexpected: true }))) continue
     const answer = await once([
       sb.from('coach_meetings').update({ status: 'cancelled' }).eq('id', id).eq('status', 'scheduled'),
       noticeTo(email, `❌ הפגישה שנקבעה ל-${israelLabel({ starts_at })} בוטלה.`),
