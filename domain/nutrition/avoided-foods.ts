@@ -248,7 +248,7 @@ const foodsByRoot = onFirstUseFor((foods: Foods) => {
  * ואגוזים" are three.
  */
 export function usualWords(written: string): string[] {
-  const text = written.trim()
+  const text = written.replace(/^[\s.,;!]+|[\s.,;!]+$/g, '') // a phone ends "אגוזים" with a full stop
   if (EXCEPT.test(text)) return [text]
   if (TOGETHER.test(text)) return []
   const key = groupOf(text)
