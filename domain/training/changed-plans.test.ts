@@ -4,7 +4,7 @@ import { deloadState } from './cycle-weeks.ts'
 import { isSameSpelling } from './exercise-spelling.ts'
 import type { TrainedBefore } from './trained-before.ts'
 import { finishedWorkout, volumesToCompare } from './workout-log.ts'
-import { changedSet, easedAfterTyping, startSession } from './workout-session.ts'
+import { changedSet, easedAfterTyping, startSession, suggestAgain } from './workout-session.ts'
 
 const BENCH = 'לחיצת חזה'
 
@@ -233,6 +233,17 @@ test('a warm-up that hurt is the limit on a day with a new name, and if the day 
   const limits = (kilos: number) => [Array(4).fill(kilos), Array(3).fill(kilos)]
   expect(next([benched('2026-03-04', '40×12', twice), both])).toEqual(limits(40))
   expect(next([both])).toEqual(limits(50))
+
+  const before = { logs: [both], pains: [{ exercise_key: BENCH, created_at: '2026-03-06T17:10:00Z' }] }
+  const now = changedSet(startSession(twice, before, at('2026-03-06')), 0, 0, {
+    weight: '30',
+    completed: true,
+  })
+  const eased = suggestAgain(
+    { ...now, exercises: now.exercises.map((exercise) => ({ ...exercise, lacksHistory: true })) },
+    before,
+  )
+  expect(eased.exercises[1]!.sets.map(({ suggested_kg }) => suggested_kg)).toEqual([30, 30, 30])
 })
 
 test('after pain in a deload, the coach’s weight from before it doesn’t return', () => {

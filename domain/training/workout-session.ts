@@ -151,20 +151,23 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
     const isNew = pain >= session.startTime && pain < Infinity
     const suggested = suggest(exercise.name, planned, same.indexOf(exercise))
     const eased = hurts ? followingTyped(suggested) : suggested
-    const sets = isNew ? followingWarmUp(eased) : eased
+    const sets = isNew ? followingWarmUp(eased, planned.flat()) : eased
     const overloadTip = before.deload || hurts ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
   return { ...session, exercises }
 }
 
-/** After pain in this workout, and before any set but a warm-up is done, the others suggest no more than the warm-up. */
-function followingWarmUp(sets: SessionSet[]): SessionSet[] {
+/**
+ * After pain in this workout, and before any set but a warm-up is done, the others suggest no more than the warm-up.
+ * `named`: also the sets of other exercises with this name.
+ */
+function followingWarmUp(sets: SessionSet[], named: readonly SessionSet[]): SessionSet[] {
   const isWarmUp = (set: SessionSet) => setKindOf(set) === 'warm_up'
-  const warmUps = sets.filter(isWarmUp)
-  if (!warmUps.length || sets.some((set) => !isWarmUp(set) && isFilled(set))) return sets
-  const done = warmUps.some(isFilled) ? warmUps.filter(isFilled) : warmUps
-  const most = Math.max(...done.map(({ weight, suggested_kg }) => kilosOf(weight) || suggested_kg))
+  const done = named.filter(isFilled)
+  const warmUps = done.length ? done : sets.filter(isWarmUp)
+  if (!warmUps.length || !warmUps.every(isWarmUp)) return sets
+  const most = Math.max(...warmUps.map(({ weight, suggested_kg }) => kilosOf(weight) || suggested_kg))
   return sets.map((set) => ({
     ...set,
     suggested_kg: Math.min(set.suggested_kg, isFilled(set) ? Infinity : most),
