@@ -108,6 +108,7 @@ export function changePeriod(
 ): void {
   const { stored, typed } = form
   const isAnswered = meaningIn(form).by === 'user' || typed.periods < stored.periods
+  stoppedIn(form).endTypedIn = undefined
   if (change.coaching_start === undefined && isAnswered) {
     form.type(changedFields(typed, withRenewal(form, withPlannedEnd(stored, { ...typed, ...change }))))
   } else {
@@ -116,8 +117,10 @@ export function changePeriod(
   }
 }
 
-export const changeEnd = (form: ProfileForm, coaching_end: string): void =>
+export function changeEnd(form: ProfileForm, coaching_end: string): void {
+  stoppedIn(form).endTypedIn = form.stored.periods
   form.type(changedFields(form.typed, withRenewal(form, { ...form.typed, coaching_end })))
+}
 
 /** Turns the automatic renewal on or off, as the user wants it. The end that is typed now doesn't change that any more. */
 export function changeRenewal(form: ProfileForm, auto_renew: boolean): void {
@@ -125,8 +128,15 @@ export function changeRenewal(form: ProfileForm, auto_renew: boolean): void {
   form.type({ auto_renew })
 }
 
-/** The stored tick of the automatic renewal when the form has taken the tick away. Undefined if it hasn't, or if the user has decided. */
-const stoppedIn = recordOf((_form: ProfileForm): { stored?: boolean } => ({}))
+/** What the form remembers about turning the automatic renewal off. */
+interface Stopped {
+  /** The stored tick when the form has taken the tick away. Undefined if it hasn't, or if the user has decided. */
+  stored?: boolean
+  /** The number of the stored period when the user typed its end. Undefined if the end follows another field. */
+  endTypedIn?: number
+}
+
+const stoppedIn = recordOf((_form: ProfileForm): Stopped => ({}))
 
 /**
  * Returns the new values of the period, with the automatic renewal turned off if the trainee leaves early by them, or if they take a
@@ -213,7 +223,7 @@ async function hasMoney({ email, coach_email, periods, coaching_start }: Profile
  * the start means.
  */
 export const ifNotRenewed = (change: Partial<Profile>, { periods }: Profile): Partial<Profile> =>
-  'coaching_start' in change || 'periods' in change ? { periods } : {}
+  'coaching_start' in change || 'coaching_end' in change || 'periods' in change ? { periods } : {}
 
 /**
  * Returns why the period can't be saved yet, or null. `shownIn`: that of `meaningIn` at the press. A start that is typed right
@@ -221,14 +231,32 @@ export const ifNotRenewed = (change: Partial<Profile>, { periods }: Profile): Pa
  */
 export function unseenMeaning(form: ProfileForm, shownIn: number | undefined): string | null {
   const { stored } = form
-  if (meaningsFor(form).length < 2) return null
+  if (meaningsFor(form).length < 2) return unseenEnd(form)
   const isOther = shownIn !== undefined && shownIn !== stored.periods
   if (isOther) changePeriod(form, { coaching_start: ownValues(form).coaching_start })
   const look = 'בדוק מה אומר תאריך ההתחלה החדש, ולחץ שוב על שמור פרטים'
-  if (isOther) return `${shownIn < stored.periods ? 'המנוי התחדש' : 'החידוש בוטל'} בינתיים. ${look}`
+  if (isOther) return `${sinceThen(shownIn, stored)} ${look}`
   if (meaningIn(form).by === null) return 'בחר קודם מה אומר תאריך ההתחלה החדש'
   return shownIn === undefined ? look : null
 }
+
+/**
+ * Returns why a typed end can't be saved yet, or null. In a period that has begun since, it can mean that the trainee leaves early:
+ * then the automatic renewal is turned off now.
+ */
+function unseenEnd(form: ProfileForm): string | null {
+  const { stored } = form
+  const { coaching_end } = form.typed
+  const { endTypedIn } = stoppedIn(form)
+  if (endTypedIn === undefined || endTypedIn === stored.periods || coaching_end === stored.coaching_end)
+    return null
+  form.type({ coaching_end: stored.coaching_end })
+  changeEnd(form, coaching_end)
+  return `${sinceThen(endTypedIn, stored)} בדוק את תאריך הסיום, ולחץ שוב על שמור פרטים`
+}
+
+const sinceThen = (shownIn: number, { periods }: Profile): string =>
+  `${shownIn < periods ? 'המנוי התחדש' : 'החידוש בוטל'} בינתיים.`
 
 /** Tells the user if the period can't be saved yet, and returns whether that is so. */
 export function tellUnseenMeaning(form: ProfileForm, shownIn: number | undefined): boolean {
