@@ -1,11 +1,11 @@
 /** Shows people by their initials. */
 import { html, nothing, type TemplateResult } from 'lit-html'
 
-/** "אורי כהן" → "אכ". Empty without a name. */
+/** "אורי כהן" → "אכ". Skips quotes, brackets and flags. Empty without a name. */
 export function initialsOf(name?: string | null): string {
-  const words = (name ?? '').split(/\s+/).filter(Boolean)
-  const letters = words.slice(0, 2).map((word) => [...word][0])
-  return letters.join('').toUpperCase()
+  const words = (name ?? '').split(/\s+/)
+  const letters = words.flatMap((word) => word.match(/[\p{L}\p{N}\p{Extended_Pictographic}]/u)?.[0] ?? [])
+  return letters.slice(0, 2).join('').toUpperCase()
 }
 
 /** `size` is in pixels. */

@@ -1,6 +1,6 @@
 /** Renders a chat message: a bubble on its sender's side, or a card for news from the records board. */
 import { html, nothing, type TemplateResult } from 'lit-html'
-import { localPart } from '../../../domain/address.ts'
+import { shownName } from '../../../domain/address.ts'
 import { isUploadedFile } from '../../../domain/uploaded-file.ts'
 import { avatar } from '../../ui/avatar.ts'
 import { shortMonth, time } from '../../ui/dates.ts'
@@ -57,7 +57,7 @@ const meetingView = ({ title, day, when, details, place, more }: MeetingNotice):
 
 /** The sender's avatar and name, in the colour that belongs to their email address. */
 export const sender = ({ sender_name, sender_email }: Message): TemplateResult => {
-  const name = sender_name || localPart(sender_email)
+  const name = shownName({ name: sender_name, email: sender_email })
   return html`
     <small class="sender branded" style=${`--accent: ${avatarColor(sender_email)}`}>
       ${avatar(name, { size: 24 })}<bdi class="clip">${name}</bdi>
