@@ -181,6 +181,7 @@ test('during a workout that hurts, the next sets follow a lower weight', () => {
   expect(type(['60', '40'], pains)).toEqual([60, 60, 40])
   expect(type(['60', '40'], [])).toEqual([60, 60, 60])
   expect(type(['70'], pains)).toEqual([60, 60, 60])
+  expect(type(['60'], pains, push, [benched('2026-03-01', '60×9 70×9 80×9', push)])).toEqual([60, 60, 60])
   // Until the first of them is done, they follow the warm-up.
   const warm = [benched('2026-03-01', '40×12 80×9 80×9 80×9')]
   const warmUp = (...typed: string[]) => type(typed, pains, warmedUp('דחיפה'), warm)

@@ -151,7 +151,7 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
     const isNew = pain >= session.startTime && pain < Infinity
     const suggested = suggest(exercise.name, planned, same.indexOf(exercise))
     const eased = hurts ? followingTyped(suggested) : suggested
-    const sets = isNew ? followingWarmUp(eased, planned.flat()) : eased
+    const sets = isNew ? followingDone(eased, planned.flat()) : eased
     const overloadTip = before.deload || hurts ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
@@ -159,15 +159,14 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
 }
 
 /**
- * After pain in this workout, and before any set but a warm-up is done, the others suggest no more than the warm-up.
- * `named`: also the sets of other exercises with this name.
+ * After pain in this workout, no set suggests more than what the trainee has lifted in it, or than the warm-up if they
+ * haven't begun. `named`: also the sets of other exercises with this name.
  */
-function followingWarmUp(sets: SessionSet[], named: readonly SessionSet[]): SessionSet[] {
-  const isWarmUp = (set: SessionSet) => setKindOf(set) === 'warm_up'
+function followingDone(sets: SessionSet[], named: readonly SessionSet[]): SessionSet[] {
   const done = named.filter(isFilled)
-  const warmUps = done.length ? done : sets.filter(isWarmUp)
-  if (!warmUps.length || !warmUps.every(isWarmUp)) return sets
-  const most = Math.max(...warmUps.map(({ weight, suggested_kg }) => kilosOf(weight) || suggested_kg))
+  const known = done.length ? done : sets.filter((set) => setKindOf(set) === 'warm_up')
+  if (!known.length) return sets
+  const most = Math.max(...known.map(({ weight, suggested_kg }) => kilosOf(weight) || suggested_kg))
   return sets.map((set) => ({
     ...set,
     suggested_kg: Math.min(set.suggested_kg, isFilled(set) ? Infinity : most),
