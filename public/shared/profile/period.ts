@@ -108,7 +108,7 @@ export function changePeriod(
 ): void {
   const { stored, typed } = form
   const isAnswered = meaningIn(form).by === 'user' || typed.periods < stored.periods
-  stoppedIn(form).endTypedIn = undefined
+  stoppedIn(form).typedEnd = undefined
   if (change.coaching_start === undefined && isAnswered) {
     form.type(changedFields(typed, withRenewal(form, withPlannedEnd(stored, { ...typed, ...change }))))
   } else {
@@ -118,8 +118,10 @@ export function changePeriod(
 }
 
 export function changeEnd(form: ProfileForm, coaching_end: string): void {
-  stoppedIn(form).endTypedIn = form.stored.periods
-  form.type(changedFields(form.typed, withRenewal(form, { ...form.typed, coaching_end })))
+  const { stored, typed } = form
+  const values = { ...typed, coaching_end }
+  stoppedIn(form).typedEnd = { periods: stored.periods, leaves: leavesEarly(stored, values) }
+  form.type(changedFields(typed, withRenewal(form, values)))
 }
 
 /** Turns the automatic renewal on or off, as the user wants it. The end that is typed now doesn't change that any more. */
@@ -132,8 +134,8 @@ export function changeRenewal(form: ProfileForm, auto_renew: boolean): void {
 interface Stopped {
   /** The stored tick when the form has taken the tick away. Undefined if it hasn't, or if the user has decided. */
   stored?: boolean
-  /** The number of the stored period when the user typed its end. Undefined if the end follows another field. */
-  endTypedIn?: number
+  /** What the typed end meant when the user typed it, and in which stored period. Undefined if the end follows another field. */
+  typedEnd?: { periods: number; leaves: boolean | null }
 }
 
 const stoppedIn = recordOf((_form: ProfileForm): Stopped => ({}))
@@ -241,18 +243,20 @@ export function unseenMeaning(form: ProfileForm, shownIn: number | undefined): s
 }
 
 /**
- * Returns why a typed end can't be saved yet, or null. In a period that has begun since, it can mean that the trainee leaves early:
- * then the automatic renewal is turned off now.
+ * Returns why a typed end can't be saved yet, or null. In a period that the night or another device has changed since, it can mean
+ * that the trainee leaves early: then the automatic renewal is turned off now.
  */
 function unseenEnd(form: ProfileForm): string | null {
-  const { stored } = form
-  const { coaching_end } = form.typed
-  const { endTypedIn } = stoppedIn(form)
-  if (endTypedIn === undefined || endTypedIn === stored.periods || coaching_end === stored.coaching_end)
-    return null
+  const { stored, typed } = form
+  const { coaching_end } = typed
+  const { typedEnd } = stoppedIn(form)
+  if (!typedEnd || coaching_end === stored.coaching_end) return null
+  const { periods, leaves } = typedEnd
+  if (periods === stored.periods && leaves === leavesEarly(stored, typed)) return null
   form.type({ coaching_end: stored.coaching_end })
   changeEnd(form, coaching_end)
-  return `${sinceThen(endTypedIn, stored)} בדוק את תאריך הסיום, ולחץ שוב על שמור פרטים`
+  const look = 'בדוק את תאריך הסיום, ולחץ שוב על שמור פרטים'
+  return periods === stored.periods ? look : `${sinceThen(periods, stored)} ${look}`
 }
 
 const sinceThen = (shownIn: number, { periods }: Profile): string =>

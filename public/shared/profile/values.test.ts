@@ -282,19 +282,24 @@ test('nothing is saved before the user has seen what a start means, also after a
   expect(press()).toMatch(/^החידוש בוטל בינתיים/)
 })
 
-test('if the night renews a trainee after the user has typed an end, the user looks again, and whoever leaves isn’t renewed once more', () => {
-  const { card, form } = formFor({ ...renewed, auto_renew: true, coaching_end: addDays(today, -1) })
-  const press = () => unseenMeaning(form, meaningIn(form).shownIn)
-  changeEnd(form, today)
-  expect([press(), form.typed.auto_renew]).toEqual([null, true])
-  const coaching_start = addDays(today, -1)
-  const coaching_end = addMonths(coaching_start, 3)
-  card.row = { ...card.row, periods: 3, coaching_start, coaching_end }
-  expect(press()).toMatch(/^המנוי התחדש בינתיים. בדוק את תאריך הסיום/)
-  expect([press(), form.changes()]).toEqual([null, { coaching_end: today, auto_renew: false }])
-  changeEnd(form, coaching_end)
-  expect(form.changes()).toEqual({})
-})
+test.each([
+  ['the night renews the trainee', 3, 'ליווי 3 חודשים', /^המנוי התחדש בינתיים. בדוק את תאריך הסיום/],
+  ['another device enters a longer plan', 2, 'ליווי חצי שנה', /^בדוק את תאריך הסיום/],
+])(
+  'if %s after the user has typed an end, the user looks again, and whoever leaves isn’t renewed',
+  (_, periods, plan_type, says) => {
+    const { card, form } = formFor({ ...renewed, auto_renew: true, coaching_end: addDays(today, -1) })
+    const press = () => unseenMeaning(form, meaningIn(form).shownIn)
+    changeEnd(form, today)
+    expect([press(), form.typed.auto_renew]).toEqual([null, true])
+    const coaching_end = addMonths(today, 3)
+    card.row = { ...card.row, periods, plan_type, coaching_end }
+    expect(press()).toMatch(says)
+    expect([press(), form.changes()]).toEqual([null, { coaching_end: today, auto_renew: false }])
+    changeEnd(form, coaching_end)
+    expect(form.changes()).toEqual({})
+  },
+)
 
 test('a password is refused as a phone number, and a period needs an end date', () => {
   expect(mistakes({ phone: 'gym2024' })).toHaveProperty('phone')
