@@ -44,12 +44,13 @@ function wordOf(written: string): Word {
 }
 
 /**
- * Replaces common names with those of the food lists. Also keeps potatoes from matching apples, soup
+ * Replaces common names with those of the food lists. Also keeps potatoes and puffed rice from matching apples, soup
  * almonds almonds, and plant drinks milk.
  */
 const LISTED: [written: RegExp, listed: string][] = [
   [/תפוא(?!\p{L})|תפוחי? אדמה/gu, 'תפוחאדמה'],
   [/שקדי מרק/g, 'שקדימרק'],
+  [/(?<=אורז |קינואה |חיטה |כוסמין )תפוחה?(?!\p{L})/gu, 'מנופח'],
   [/^חלב (?=סויה|שקדים|אורז|שיבולת|קשיו|אגוזים)/, 'משקה '],
   [/^חלב (?=קוקוס)/, 'קרם '],
   [/\+/g, ' עם '],
