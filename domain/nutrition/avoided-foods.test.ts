@@ -180,3 +180,9 @@ test('whatever somebody has typed into the list, menus can be searched for it', 
   expect(heldIn(`${'א'.repeat(40)} ב טונה`, odd)).toBe(null)
   expect(heldIn('סלמון בתנור', [...odd, 'סלמון'])).toBe('surely')
 })
+
+test('a food with a word that is repeated often is searched in a moment', () => {
+  const began = performance.now()
+  expect(heldIn('דגים '.repeat(28), ['דגים חוץ מטונה'])).toBe('surely')
+  expect(performance.now() - began).toBeLessThan(5000) // once a minute, and twice as long with each further word
+})

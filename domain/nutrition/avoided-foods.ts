@@ -183,7 +183,8 @@ function withoutExcepted(name: string, isExcepted: (name: string) => boolean, sa
     for (let at = 0; at + length <= words.length; at++)
       if (isExcepted(words.slice(at, at + length).join(' '))) words.splice(at, length, '§')
   const described = [plain(KINDS), anyOf(said)?.source].filter(Boolean).join('|')
-  return words.join(' ').replace(new RegExp(`(?:(?:${described}) )*§`, 'gu'), '')
+  // The lookahead fixes each match: trying all combinations of words that match in two ways could take forever.
+  return words.join(' ').replace(new RegExp(`(?:(?=(?<word>(?:${described}) ))\\k<word>)*§`, 'gu'), '')
 }
 
 const tests = new Map<string, Test>()
