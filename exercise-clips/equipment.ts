@@ -303,7 +303,7 @@ const tower = ([x, , z]: Vec, high: number, aside: number): Shape[] => [
   { box: { ...room, o: [x + aside, 0.03, z] }, size: [0.3, 0.06, 0.5], colour: 'dark' },
 ]
 
-export type Handle = 'bar' | 'rope' | 'grip' | 'v' | 'strap' | 'none'
+type Handle = 'bar' | 'rope' | 'grip' | 'v' | 'strap' | 'none'
 
 /**
  * A cable from a pulley at `from` (forward, up, right) to a handle. Its column stands `aside` metres further forward.

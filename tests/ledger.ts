@@ -45,7 +45,7 @@ export interface Payment {
 }
 
 /** Money that the coach doesn't ask for any more. */
-export interface WriteOff extends Payment {
+interface WriteOff extends Payment {
   /** Nobody asks for these months, unless they are charged again. */
   months: { month: Month; charge: Charge; price: number; paid: number }[]
   charges: Charge[]

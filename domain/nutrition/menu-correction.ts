@@ -17,7 +17,7 @@ import { optionCount } from './options.ts'
 import { VALUE_LABEL } from './roles.ts'
 import type { Targets } from './targets.ts'
 
-export interface Deviation {
+interface Deviation {
   label: string
   target: number
   got: number

@@ -89,7 +89,7 @@ function legCones(leg: Leg, i: 0 | 1): Cone[] {
   ]
 }
 
-export interface Flesh {
+interface Flesh {
   /** Returns the distance to the skin. */
   distance(x: number, y: number, z: number): number
   /** Returns the distance to one group's surface alone. */

@@ -104,7 +104,7 @@ export interface Look {
   shine: number
 }
 
-export const LOOKS = {
+const LOOKS = {
   skin: { colour: SKIN, shine: 0.1 },
   hair: { colour: linear(0x3a2a20), shine: 0.12 },
   white: { colour: linear(0xf4f1ec), shine: 0.3 },
