@@ -60,8 +60,8 @@ export const hasAutoRenewal = (trainee: { auto_renew: boolean | null; plan_type:
   !!trainee.auto_renew && planMonths(trainee.plan_type) > 0
 
 /**
- * Returns whether the nights will renew a trainee once the period is over. A freeze only delays that. The database decides it in
- * the same way (`private.renews`), and also asks whether the coach works here.
+ * Returns whether the nightly job will renew a trainee once the period is over. A freeze only delays that. The database decides
+ * in the same way (`private.renews`), and also asks whether the coach works here.
  */
 export const willRenew = (
   trainee: Coached & { auto_renew: boolean; plan_type: string | null; is_asked: boolean; was_over: boolean },

@@ -199,7 +199,7 @@ begin
   return expired;
 end $$;
 
-/* Returns the people to mail that nobody answered their request in time, and since when it waited. Leaves out those who
+/* Returns the people whose request nobody answered in time, and its day, so that they are mailed. Leaves out those who
    were told of it, who can't ask again, for example because they renewed with their coach, and requests of more than two weeks
    ago, which are no news. Anybody can ask with a stranger's address, so people who have trained here come first. */
 create or replace function lapsed_requests() returns table (email text, pending_since date)

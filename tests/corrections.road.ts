@@ -18,7 +18,7 @@ const plans = { 1: monthly, 3: 'ליווי 3 חודשים' }
 
 /** Begins the trainee's first period. Nobody has charged its months, and nobody else owes anything. */
 async function begin(sql: Sql, start: string, months: 1 | 3, price: number): Promise<void> {
-  // Whoever was added today has no renewal yet.
+  // A trainee who was added today has no renewal yet.
   await sql`update clients set plan_type = null, created_at = now() - interval '1 year' where email = ${adi}`
   await sql`delete from client_debt_transactions`
   await sql`delete from client_payments`

@@ -27,7 +27,7 @@ export function startScheduler(backend: Backend): () => Promise<void> {
 
   async function keepLooking() {
     while (!stopping.signal.aborted) {
-      // Fixed before the claim: a timer may end a moment before the minute, and the claim after it. That minute would be missed.
+      // Computed before the claim. If a timer fires just before the minute and the claim ends after it, the minute would be missed.
       const nextMinute = MINUTE * (Math.floor(Date.now() / MINUTE) + 1)
       const due = await claimNext().catch((error) => {
         log('The timetable', error)

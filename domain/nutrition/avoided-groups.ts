@@ -17,7 +17,7 @@ export interface Group {
   unsure?: string
   /** Words that promise a food without these, such as "vegan". */
   free?: string
-  /** Dishes that hold these foods only in what they are made of, and that. A sandwich is as its bread. */
+  /** Dishes that hold these foods only in one ingredient, and that ingredient: a sandwich has gluten if its bread does. */
   made?: readonly (readonly [dishes: string, of: string])[]
   /** Other groups that belong to this one. */
   all?: readonly string[]

@@ -17,13 +17,13 @@ export interface Reason {
   said: string
   /** What nobody with this illness eats. */
   food?: string
-  /** Whether it forbids only what an entry names. Whoever is allergic to peanut butter eats no peanuts at all. */
+  /** Whether only the named food is forbidden. An allergy to peanut butter also forbids all other peanuts. */
   isExact?: boolean
 }
 
 /**
- * "צלייאק", "צילאק" and "סליאק", "G-6-PD" and "ג'י 6 פי די" are usual spellings. Nobody dislikes lactose or gluten, so whoever
- * "לא סובל לקטוז" is intolerant. "לא סובל דגים" is only about the taste.
+ * "צלייאק", "צילאק" and "סליאק", "G-6-PD" and "ג'י 6 פי די" are usual spellings. Nobody dislikes lactose or gluten, so
+ * "לא סובל לקטוז" means an intolerance. "לא סובל דגים" is only about the taste.
  */
 export const REASONS = {
   allergy: { name: 'אלרגיה', said: 'אלרג[ינן]|אנא?פילק|אפי-?פן|epi-?pen' },

@@ -65,7 +65,7 @@ export function afterPain(
 
 const isWork = (set: PlannedSet): boolean => setKindOf(set) !== 'warm_up'
 
-/** Returns the weight for which the newest workout with such a set speaks. */
+/** Returns the weight that follows from the newest workout with such a set. */
 const newestOf = (
   set: PlannedSet,
   number: number,

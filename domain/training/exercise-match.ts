@@ -81,7 +81,10 @@ function finder(find: (key: string, candidates: Candidates) => LibraryExercise |
  */
 export const findLibraryMatch = finder(match)
 
-/** Returns the exercise of this name, or of another name for it, or else the first that has all its words in a row. */
+/**
+ * Returns the exercise that a name means: the one with this name, its main words or another name for it, or else one whose name
+ * contains it or is contained in it.
+ */
 export const findSameExercise = finder(sameIn)
 
 /** Returns what version 1.0.0 found for a name, and stored with the plan: the walking lunge for "הליכה". */

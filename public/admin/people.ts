@@ -34,7 +34,7 @@ const nobody: readonly never[] = []
 export const coachList = (): readonly Coach[] => coaches.of(wholePage) ?? nobody
 export const traineeList = (): readonly Trainee[] => trainees.of(wholePage) ?? nobody
 
-/** Returns the name of whoever has this address. Undefined for somebody without a name, or who has left. */
+/** Returns the name of the coach or trainee with this address. Undefined if they have no name, or have left. */
 export const nameAt = (address: string | null): string | undefined =>
   [...traineeList(), ...coachList()]
     .find(({ email, name }) => email === address && name?.trim())

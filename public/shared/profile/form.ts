@@ -12,7 +12,7 @@ export interface ProfileForm<Card = object> {
   /** The values in the form. Ask for them in event handlers: the row may have changed since the last rendering. */
   readonly typed: Profile
   readonly stored: Profile
-  /** Whether the nights would renew the trainee with these values. */
+  /** Whether the nightly job would renew the trainee with these values. */
   renews(values: Profile): boolean
   /** Error messages by field. */
   mistakes: Partial<Record<keyof Profile, string>>
