@@ -88,7 +88,7 @@ const chip = (menu: EditedMenu, entry: string) =>
 
 const ALLOWS = 'מעכשיו ה-AI וההצעות יוכלו להכניס את זה לתפריט.'
 const COMES_BACK =
-  'בהצהרת הבריאות מסומן היריון. לכן ה-AI יוציא את זה שוב מהתפריט הבא שיבנה, עד שתיחתם הצהרה חדשה.'
+  'בהצהרת הבריאות מסומן היריון. לכן ה-AI יוציא את זה שוב מכל תפריט שיבנה, עד שתיחתם הצהרה חדשה.'
 
 async function allow(menu: EditedMenu, entry: string): Promise<void> {
   const { pregnancy } = REASONS
