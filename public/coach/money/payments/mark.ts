@@ -93,7 +93,7 @@ export async function dropMonths(card: Card, months: readonly Payment[]): Promis
   const { total } = scheduleSums(months)
   const count = counted(months.length, 'חודש אחד שלא סומן', 'חודשים שלא סומנו')
   const names = months.map(({ period_start }) => monthYear(period_start)).join(', ')
-  const question = `למחוק ${count}?\n${names}\n\n${inShekels(total)} יירדו מלוח התשלומים. התשלומים והחובות שכבר רשומים לא ישתנו.`
+  const question = `למחוק ${count}?\n${names}\n\n${inShekels(total)} לא ייגבו. התשלומים והחובות שכבר רשומים לא ישתנו.`
   if (!(await ask(question, { yes: 'מחק', no: 'השאר', danger: true }))) return
   const dropped = await sb.rpc('drop_months', { p_months: months.map(({ id }) => id) })
   if (succeeded(dropped)) await money.load(card)
