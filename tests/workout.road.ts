@@ -480,6 +480,9 @@ test('on a phone that shows pages at 200 %, the workout fits on the screen, and 
   await tick(page, 0)
   for (const name of ['דלג', '✓ סיים ושלח'])
     await expect(page.getByRole('button', { name })).toBeInViewport({ ratio: 1 })
+  await field(page, 1, 0).focus()
+  await page.setViewportSize({ width: 195, height: 170 }) // as above a phone's keyboard
+  await expect(field(page, 1, 0)).toBeInViewport({ ratio: 1 })
 })
 
 test('with twelve exercises, typing and ticking change one row, and keep the focus, caret and scroll position', async ({

@@ -1,5 +1,7 @@
 /** The height in pixels up to which the buttons below the list share one line. */
 const LOW = 560
+/** A phone's keyboard leaves less than this share of the height. A browser's own bars take less. */
+const ABOVE_KEYBOARD = 0.75
 
 /**
  * Fits the workout into the space above a phone's keyboard, with the current set and the next one in view. Some phones
@@ -13,11 +15,14 @@ export function roomToType(): () => void {
 
   const showRow = () =>
     screen.querySelector('input:focus')?.closest('.set')?.scrollIntoView({ block: 'nearest' })
+  let tallest = 0
   const fit = () => {
     if (seen.scale > 1.01) return // the trainee has zoomed in
+    tallest = Math.max(tallest, seen.height)
     screen.style.setProperty('--seen', `${seen.height}px`)
     screen.style.setProperty('--above', `${seen.offsetTop}px`)
     screen.classList.toggle('low', seen.height <= LOW)
+    screen.classList.toggle('typing', seen.height < ABOVE_KEYBOARD * tallest)
     showRow()
   }
   fit()
