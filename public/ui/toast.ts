@@ -61,7 +61,7 @@ function show(): void {
       (toast) => toast,
       (toast) => html`
       <p class=${`toast ${toast.kind}`}>
-        <span class="grow">${toast.text}</span>
+        <span class="grow">${toast.text.replaceAll(' ₪', '\u00a0₪')}</span>
         ${
           toast.action
             ? html`<button class="button small" @click=${() => {
