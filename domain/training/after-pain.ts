@@ -84,7 +84,7 @@ const lowered = (workout: Done, mostFor: MostFor): Done => ({
 function givenBeforePain(done: readonly Done[], hurtAt: number): readonly number[] {
   const isTrained = done
     .slice(0, hurtAt)
-    .some(({ isOfDay, lifted }) => isOfDay && lifted.some(({ kilos, isLight }) => kilos && !isLight))
+    .some(({ isOfDay, lifted }) => isOfDay && lifted.some((set) => isWork(set) && set.kilos && !set.isLight))
   return isTrained ? [] : done.slice(hurtAt).flatMap(({ given }) => given)
 }
 

@@ -4,7 +4,7 @@ import { deloadState } from './cycle-weeks.ts'
 import { isSameSpelling } from './exercise-spelling.ts'
 import type { TrainedBefore } from './trained-before.ts'
 import { finishedWorkout, volumesToCompare } from './workout-log.ts'
-import { changedSet, easedAfterTyping, startSession, suggestAgain } from './workout-session.ts'
+import { changedSet, easedAfterTyping, startSession, suggestAgain, swapExercise } from './workout-session.ts'
 
 const BENCH = 'לחיצת חזה'
 
@@ -245,6 +245,56 @@ test('a warm-up that hurt is the limit on a day with a new name, and if the day 
     before,
   )
   expect(eased.exercises[1]!.sets.map(({ suggested_kg }) => suggested_kg)).toEqual([30, 30, 30])
+})
+
+test('once an exercise hurts, what was ticked off stays the limit, also after it has replaced another', () => {
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-04T17:10:00Z' }]
+  const before = { logs: [benched('2026-03-01', '40×12 80×9 80×9 80×9')], pains }
+  const kilos = (session: ReturnType<typeof startSession>) =>
+    session.exercises[0]!.sets.map(({ suggested_kg }) => suggested_kg)
+  const tick = (session: ReturnType<typeof startSession>, number: number) =>
+    changedSet(session, 0, number, { completed: true })
+  const ticked = tick(tick(startSession(warmedUp('דחיפה'), before, at('2026-03-04')), 0), 1)
+  const typed = ['4', '40'].reduce(
+    (now, weight) => easedAfterTyping(changedSet(now, 0, 0, { weight }), 0, before),
+    ticked,
+  )
+  expect(kilos(typed)).toEqual([40, 40, 40, 40])
+
+  const press = {
+    ...warmedUp('דחיפה'),
+    exercises: [{ ...warmedUp('דחיפה').exercises[0]!, name: 'לחיצת רגליים' }],
+  }
+  const pressed = changedSet(startSession(press, before, at('2026-03-04')), 0, 0, {
+    weight: '120',
+    reps: '12',
+  })
+  expect(kilos(swapExercise(pressed, 0, { id: 1, name: BENCH }, before))).toEqual([40, 40, 40, 40])
+})
+
+test('an exercise that hurts the morning after it was trained, and is left out, asks for no more than its warm-up', () => {
+  const plan = warmedUp('דחיפה')
+  const evening = benched('2026-03-05', '40×12 80×9 80×9 80×9', plan)
+  const squatted = trained('2026-03-06', planned('דחיפה', 60, [8, 12], 'סקוואט'), '100×9')
+  const morning = { ...squatted, started_at: '2026-03-06T09:00:00Z' }
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-06T09:10:00Z' }]
+  const next = (logs: TrainedBefore['logs']) => suggested(plan, { logs, pains }, '2026-03-10')
+  expect([next([morning, evening]), next([evening])]).toEqual(['40 40 40 40', '40 80 80 80'])
+})
+
+test('after pain, a warm-up alone doesn’t bring back the coach’s weight on a renamed day', () => {
+  const given = (day: string) => {
+    const plan = warmedUp(day)
+    for (const { sets } of plan.exercises) for (const set of sets.slice(1)) set.recommended_kg = 80
+    return plan
+  }
+  const logs = [
+    benched('2026-03-07', '40×12', given('חזה')),
+    benched('2026-03-04', '40×12', given('דחיפה')),
+    benched('2026-03-01', '40×12 80×9 80×9 80×9', given('דחיפה')),
+  ]
+  const pains = [{ exercise_key: BENCH, created_at: '2026-03-04T17:10:00Z' }]
+  expect(suggested(given('חזה'), { logs, pains }, '2026-03-10')).toBe('40 40 40 40')
 })
 
 test('after pain in a deload, the coach’s weight from before it doesn’t return', () => {

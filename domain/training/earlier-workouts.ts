@@ -88,7 +88,7 @@ export function earlierWorkouts(day: PlanDay, before: TrainedBefore, startTime: 
     })
     const own = withoutNamesake(sets, all, namesakes)
     const hurts = isPainful(name, before)
-    const pain = whereItHurt(trained, lastPain(name, before), startTime)
+    const pain = whereItHurt(trained, lastPain(name, before), startTime, logs)
     const { done, mostFor } = pain ? afterPain(own, { ...pain, hurts }) : { done: own }
     const counted = countedFor(sets, done)
     const light = limitAfterDeload(done, counted, deload)
@@ -126,9 +126,10 @@ function whereItHurt(
   trained: readonly (PastLog & { same: readonly LoggedExercise[] })[],
   pain: number,
   startTime: number,
+  logs: readonly PastLog[],
 ): Pick<Pain, 'at' | 'isLeftOut'> | null {
   const before = trained.filter((workout) => !isSince(workout, pain))
-  const isLeftOut = wasLeftOut(before[0], pain, startTime)
+  const isLeftOut = wasLeftOut(before[0], pain, startTime, logs)
   // Working sets that were only ticked off don't tell which weight hurt.
   const known = before.findIndex(({ same }) => {
     const logged = same.flatMap(({ sets }) => sets)

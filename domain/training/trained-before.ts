@@ -79,10 +79,18 @@ const SOON = 20 * 3_600_000
 
 /**
  * Tells whether an exercise hurt before anything of it was logged, so that the trainee left it out. `last`: the last workout
- * with it before the pain. `startTime`: the start of the present workout, in which it may still be done.
+ * with it before the pain. `startTime`: the start of the present workout, in which it may still be done. `logs`: all workouts,
+ * the newest first.
  */
-export function wasLeftOut(last: PastLog | undefined, pain: number, startTime: number): boolean {
+export function wasLeftOut(
+  last: PastLog | undefined,
+  pain: number,
+  startTime: number,
+  logs: readonly PastLog[],
+): boolean {
   if (!pain || pain >= startTime) return false
   if (!last?.started_at) return last?.log_date !== currentDay(new Date(pain))
-  return pain - Date.parse(last.started_at) > SOON
+  // An exercise that hurts the morning after it was trained was left out if that morning has a workout of its own.
+  const newest = logs.find((log) => !isSince(log, pain))
+  return (!!newest && newest.log_date !== last.log_date) || pain - Date.parse(last.started_at) > SOON
 }

@@ -163,13 +163,13 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
  * haven't begun. `named`: also the sets of other exercises with this name.
  */
 function followingDone(sets: SessionSet[], named: readonly SessionSet[]): SessionSet[] {
-  const done = named.filter(isFilled)
+  const done = named.filter((set) => isFilled(set) && !set.done_as)
   const known = done.length ? done : sets.filter((set) => setKindOf(set) === 'warm_up')
   if (!known.length) return sets
-  const most = Math.max(...known.map(({ weight, suggested_kg }) => kilosOf(weight) || suggested_kg))
+  const most = Math.max(...known.map((set) => (!set.done_as && kilosOf(set.weight)) || set.suggested_kg))
   return sets.map((set) => ({
     ...set,
-    suggested_kg: Math.min(set.suggested_kg, isFilled(set) ? Infinity : most),
+    suggested_kg: Math.min(set.suggested_kg, kilosOf(set.weight) ? Infinity : most),
   }))
 }
 
