@@ -176,13 +176,16 @@ test.each([
   ['מקבילים במשקל גוף', 'Parallel Bar Dips'],
   ['מקבילים במשקל גוף עד כשל', 'Parallel Bar Dips'],
   ['מקבילים על כיסא עד כשל', 'Bench Dips'],
+  ['מקבילים בין כיסאות', 'Bench Dips'],
   ['דדליפט רומני חד רגלי עם משקולת', 'Single-Leg Romanian Deadlift'],
+  ['דדליפט רומני רגל אחת עם משקולות', 'Single-Leg Romanian Deadlift'],
   ['לחיצת כתפיים ארנולד בישיבה', 'Arnold Press'],
   ['יד קדמית במוט W', 'EZ-Bar Curl'],
   ['כפיפת מרפקים במוט', 'Barbell Curl'],
   ['מתח במשקל גוף', 'Wide-Grip Pull-Up'],
   ['שכיבת סמיכה', 'Push-Up'],
   ['לחיצת כתפים', 'Seated Dumbbell Shoulder Press'],
+  ['לחיצת כתף', 'Seated Dumbbell Shoulder Press'],
   // These name no exercise, although exercises have them in their names.
   ...['הליכה', 'אופניים', 'חבל', 'קפיצות', 'מוט', 'משקולות יד', 'עמידה', 'עם', '?'].map((name) => [
     name,

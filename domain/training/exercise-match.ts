@@ -183,7 +183,9 @@ function containedIn(key: string, candidates: Candidates) {
   // "מקבילים על כיסא איטי" begins with more than "מקבילים": with another name for the bench dip.
   const words = mainWords(key)
   const begins = words.map((_, last) => words.slice(0, last)).slice(found.begin.split(' ').length + 1)
-  const otherName = begins.map((begin) => otherNames().get(sorted(begin))).findLast(Boolean)
+  const otherName = begins
+    .map((begin) => otherNames().get(sorted(begin)) ?? libraryName(begin))
+    .findLast(Boolean)
   return candidates.find((other) => other.key === nameKey(otherName)) ?? found
 }
 
@@ -205,7 +207,7 @@ export const OTHER_NAMES: Readonly<Record<string, string>> = {
   'מתח באחיזה רחבה (פול אפ, מתח רחב)': 'מתח, מתח במשקל גוף, pull up, pullup',
   'עליות מתח Chin Up': "צ'ין אפ",
   'עליות על קופסה עם משקולות (סטפ אפ)': 'עליות על קופסה',
-  'לחיצת כתפיים עם משקולות בישיבה': 'לחיצת כתפיים, לחיצת כתפיים עם משקולות',
+  'לחיצת כתפיים עם משקולות בישיבה': 'לחיצת כתפיים, לחיצת כתף, לחיצת כתפיים עם משקולות',
   'לחיצת כתפיים בעמידה עם מוט': 'לחיצת כתפיים במוט, מיליטרי, מיליטרי פרס, אוברהד פרס',
   "לאנג' לאחור עם משקולות (לאנץ)": 'לאנץ',
   'דדליפט קלאסי': 'דדליפט במוט, דד ליפט',
@@ -222,7 +224,8 @@ export const OTHER_NAMES: Readonly<Record<string, string>> = {
   'פשיטת מרפקים בכבל עם ידית V (פוש דאון)': 'פשיטת מרפקים בפולי עליון V, יד אחורית V',
   מקבילים: 'מקבילים במשקל גוף',
   'דיפס (מקבילים)': 'יד אחורית במקבילים',
-  'מקבילים על ספסל': 'מקבילים על כיסא, מקבילים בין ספסלים, מקבילים בין שני ספסלים, מקבילים עם רגליים על ספסל',
+  'מקבילים על ספסל':
+    'מקבילים על כיסא, מקבילים על כסא, מקבילים על הכיסא, מקבילים על כיסאות, מקבילים בין כיסאות, מקבילים בין שני כיסאות, מקבילים על שני כיסאות, מקבילים על ספה, מקבילים אחוריים, מקבילים בין ספסלים, מקבילים בין שני ספסלים, מקבילים עם רגליים על ספסל',
   'חתירה עם משקולות יד': 'חתירה עם משקולת',
   'לחיצת כתפיים במכונה בישיבה': 'כתפיים במכונה',
   'פאוור קלין עם מוט': 'קלין',
