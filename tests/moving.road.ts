@@ -57,6 +57,9 @@ test('whoever lost their coach after a self-serve track asks for it again, and k
   const row = async () =>
     (await sql`select client_type, tokens_balance, coaching_end::text from clients where email = ${alon}`)[0]!
   const before = await row()
+  // The database counts months: three months from 31 March end on 30 June.
+  const [later] =
+    await sql`select (${before.coaching_end}::date + interval '3 months')::date::text as coaching_end`
   const owner = await pageOf('owner')
   await owner.goto('/admin/')
   const move = async (coach: string) => {
@@ -92,7 +95,7 @@ test('whoever lost their coach after a self-serve track asks for it again, and k
   expect(await row()).toEqual({
     client_type: 'freelancer',
     tokens_balance: before.tokens_balance + 750,
-    coaching_end: addMonths(before.coaching_end, 3),
+    ...later,
   })
 })
 
