@@ -184,7 +184,7 @@ globalThis.addEventListener?.('input', (event) => 'inputType' in event && noteTy
 /** Tells whether a question that opens now is the answer to the last press. */
 function isAnswer(): boolean {
   const now = performance.now()
-  const mayBeEarlier = earlier?.ariaBusy === 'true' && now - earlierAt < LATE
+  const mayBeEarlier = earlier !== pressed && earlier?.ariaBusy === 'true' && now - earlierAt < LATE
   const time = mayBeEarlier ? AT_ONCE : pressed?.ariaBusy === 'true' ? LATE : SOON
   return now - pressedAt < time && touchedAt <= pressedAt && !isInField()
 }
