@@ -335,10 +335,10 @@ export const MADE_OF =
 export function causesOf(name: string, foods: Foods): string[] {
   if (groupOf(name)) return [name]
   const itself = foodItself(name)
-  if (isAllergen(itself)) return usualWords(itself) // "דג טרי"
+  if (isAllergen(itself) && heldIn(name, [itself]) === 'surely') return usualWords(itself) // "דג טרי"
   const allergens = allergensIn(name)
   if (allergens.length) return allergens
-  const isKnown = namesFood(name, foods) && !MADE_OF.test(name)
+  const isKnown = namesFood(name, foods, true) && !MADE_OF.test(name)
   if (isKnown && heldIn(name, KINDS_OF_ALLERGENS) !== 'surely') return [name]
   const isCause = (word: string): boolean =>
     groupOf(word)

@@ -89,7 +89,7 @@ const ILLNESS = new RegExp(
 
 /** "not allergic", "was allergic", "I thought that I was allergic" */
 const NOT =
-  '(?<!תמיד )(?:היה|היי?תה)(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אפס|אינ\\p{L}{1,2}|שללו)(?: (?:כבר|בגלל|יותר|עוד|סובל\\p{L}*|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
+  '(?<!תמיד )(?:היה|היי?ת[הי])(?: ל[יוה])?|חשב\\p{L}* ש(?:אני|ה[וי]א)|[וש]?(?:אין|לא|בלי|ללא|אפס|אינ\\p{L}{1,2}|שללו)(?: (?:חול[הת]|כבר|בגלל|יותר|עוד|סובל\\p{L}*|ל[והי]|להם|להן|באמת|ממש|שום|כל|ידוע\\p{L}*|ה[וי]א|היי?תה|היה))*'
 /** "his mother". With "my son", a coach may mean the trainee. */
 const OTHERS =
   '[ולה]{0,2}(?:(?:אמא|אבא|סבתא|סבא|הורים) של(?:\\p{L}+| ה\\p{L}+)|(?:בן|בת) (?:זוג[הו]|ה?זוג(?: של\\p{L}+)?)|(?:אח|אחות|בן|בת|בעל|אישה|ילדה?|ילדים|חברה?|שותפה?|כלבה?)(?: זוג)? של(?:ה|ו|הם|הן| ה\\p{L}+)|אשתו|בעלה|אחות[וה]|אחי[וה]|אמ[וה]|בנו|בת[וה]|כלבה?|חתולה?)(?: (?:יש|עם|ה[וי]א|חולת?|חולה|סובל\\p{L}*))*'
@@ -128,7 +128,8 @@ export function harmsIn(written: string, foods: Foods): string[] {
     ...foundIn(ALLERGY).flatMap(({ said, before, after }) => {
       const next = after.split(ALLERGY, 1)[0]!
       const named = foodsAfter(next, foods)
-      const found = named.length || !isNameless(said, next) ? named : foodsBefore(before, next, foods)
+      const isOfBefore = !named.length && isNameless(said, next) && !isDenied(said, before, foods)
+      const found = isOfBefore ? foodsBefore(before, next, foods) : named
       return found.flatMap((food) =>
         entriesOf(`${food} (${(reasonIn(said) ?? REASONS.sensitivity).name})`, foods),
       )
@@ -143,6 +144,13 @@ export function harmsIn(written: string, foods: Foods): string[] {
 const isNameless = (said: string, after: string): boolean =>
   /פן$|pen$/i.test(said) ||
   ((reasonIn(said) === REASONS.allergy || /ות$/.test(said)) && SAID_LAST.test(after))
+/** "No illnesses or allergies" refuses nothing, but "no choice, allergic" does. */
+function isDenied(said: string, before: string, foods: Foods): boolean {
+  const [denial] = DENIED.exec(before) ?? []
+  if (!denial || (denial.includes(',') && !/ות$/.test(said))) return false
+  return !foodsWithin(denial, foods).length
+}
+const DENIED = /(?<!\p{L})ו?(?:אין|ללא|לא ידוע\p{L}*)(?:[\s,/]+[^\s,/.;!:]+){0,4}[\s,/]*$/u
 /** Behind the word, it may say how bad the allergy is, how it was found, and since when. */
 const SAID_LAST = new RegExp(
   [
@@ -152,10 +160,13 @@ const SAID_LAST = new RegExp(
   ].join(''),
 )
 
-const REFUSAL = new RegExp(`${FORBIDS.source}|(?<!\\p{L})(?:להיזהר|מגיב\\p{L}*)(?!\\p{L})`, 'iu')
+const REFUSAL = new RegExp(
+  `${FORBIDS.source}|(?<!\\p{L})(?:להיזהר|מגיב\\p{L}*|(?:להוריד|תוריד|להוציא|תוציא|להסיר|תסיר)[יו]?)(?!\\p{L})`,
+  'iu',
+)
 /** "אגוזים (אלרגיה)", "אגוזים: אלרגיה", "אגוזים עושים לו תגובה אלרגית", "אגוזים גורמים לי לפריחה, אלרגיה" */
 const OF_THIS = /(?:[(:=–-]|(?:עוש|גור[םמ])\p{L}*(?: ל\p{L}+(?: תגובה|[^,]*,)?)?)\s*$/u
-const MEDICINE = /(?:נגד|כדור\p{L}*|תרופ\p{L}*|אנטיהיסטמין\p{L}*) *$/u
+const MEDICINE = /(?:נזלת|שיעול|עור|שיניים|עיניים|זריק\p{L}*|נגד|כדור\p{L}*|תרופ\p{L}*|אנטיהיסטמין\p{L}*) *$/u
 
 /**
  * Returns the foods of the last clause that refuses any, out of two. Without a refusal, the allergy must refer to them:
@@ -190,7 +201,8 @@ function foodsWithin(text: string, foods: Foods): string[] {
     const words = part.split(/[\s:=–-]+/)
     for (let at = 0; at < words.length; at++) {
       const bare = words[at]!.replace(/^[הבלמכש]/, '')
-      const food = foodAt(words.slice(at), foods) ?? (isAllergen(bare) ? bare : '')
+      const named = [words[at]!.replace(/^ה(?=\p{L}{3})/u, ''), ...words.slice(at + 1)]
+      const food = foodAt(words.slice(at), foods) ?? foodAt(named, foods) ?? (isAllergen(bare) ? bare : '')
       if (!food) continue
       found.push(food)
       at += food.split(' ').length - 1
@@ -275,15 +287,19 @@ export function avoidedAfter(
   listed: readonly string[],
   foods: Foods,
 ): string[] {
-  // Version 1.1.0 stored "חמאת בוטנים (אלרגיה)" without what it means.
-  const isFromAI = (entry: string) => /^(?:אלרגיה|רגישות)$/.test(reasonOf(entry))
+  // Version 1.1.0 stored "חמאת בוטנים (אלרגיה)" without what it means. But it took whatever a person added for an allergy,
+  // and whoever only avoids "קמח לבן" would lose all bread.
+  const meaningOf = (entry: string): string[] => {
+    if (!isHarmful(entry) || mayBeDislike(entry)) return [entry]
+    const meant = entriesOf(entry, foods)
+    const isFlour = /^קמח.*או רגישות\)$/.test(entry) && meant.some((other) => wordOf(other) === 'גלוטן')
+    return isFlour ? [entry] : meant
+  }
   const inRequest = harmsIn(request, foods)
   // "(אולי אלרגיה)" gives way to an allergy that the request names.
   const isCertainNow = (entry: string) =>
     mayBeDislike(entry) && inRequest.some((other) => covers(other, entry))
-  const before = listed
-    .filter((entry) => !isCertainNow(entry))
-    .flatMap((entry) => (isFromAI(entry) ? entriesOf(entry, foods) : entry))
+  const before = listed.filter((entry) => !isCertainNow(entry)).flatMap(meaningOf)
   // What the AI repeats keeps its meaning: "קמח לבן (אולי אלרגיה)" is from version 1.0.0, which stored no reasons.
   const isRepeated = (entry: string) =>
     before.some((other) => wordOf(other) === wordOf(entry) && isHarmful(other))
