@@ -257,6 +257,12 @@ test.each<[string, typeof stored, Partial<typeof stored>, boolean | null]>([
   ['on the day before the last one', thawed, { coaching_end: '2027-01-08' }, false],
   ['later', thawed, { coaching_end: '2027-01-20' }, false],
   ['today, a day early', { ...monthly, coaching_end: '2026-12-11' }, { coaching_end: today }, true],
+  [
+    'two days early, and the stored end is the last day',
+    { ...stored, coaching_end: '2026-12-31' },
+    { coaching_end: '2026-12-30' },
+    true,
+  ],
   ['with a shorter plan', stored, { plan_type: 'ליווי חודשי', coaching_end: '2027-01-01' }, false],
   [
     'before a later start’s plan does',

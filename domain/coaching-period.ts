@@ -209,7 +209,9 @@ export function leavesEarly(
   const { coaching_end } = period
   const end = newPeriodEnd(stored, period, today)
   if (!end || !coaching_end) return null
-  const isLastDay = coaching_end === addDays(end, -1) && coaching_end > today
+  // The stored end may itself be that last day.
+  const last = addDays(beginOfMonth(period.coaching_start, planMonths(period.plan_type)), -1)
+  const isLastDay = coaching_end === addDays(end, -1) && coaching_end > today && coaching_end >= last
   return coaching_end < end && !isLastDay
 }
 

@@ -204,7 +204,10 @@ begin
   perform private.place_months(trainee, months);
   -- Unless it covers all that is left of the period: then it had paid them ahead.
   if loose <> '{}' then perform private.settle(trainee.email, trainee.coach_email, loose); end if;
-  if was.email <> '' and was.subscription_price is distinct from trainee.subscription_price then
+  -- A renewal that returns after it was taken back may have months with an earlier price, and a manual plan has none for them.
+  if p_is_new or was.email <> '' and plan_months(was.plan_type) is null then
+    perform private.reprice(trainee, monthly, months);
+  elsif was.email <> '' and was.subscription_price is distinct from trainee.subscription_price then
     perform private.reprice(trainee, monthly, months, was.subscription_price);
   elsif trainee.subscription_price is null and (starts > current_date or was.plan_type <> trainee.plan_type) then
     perform private.reprice(trainee, monthly, months);

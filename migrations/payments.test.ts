@@ -254,6 +254,8 @@ describe('other dates mean what the coach says:', () => {
     await as(coach, { ...renewal, subscription_price: 900, periods: 2 })
     await as(coach, { ...back, subscription_price: 650, periods: 1 })
     expect(await read()).toMatchObject({ asked: 650 })
+    await as(coach, { ...renewal, periods: 2 }) // it comes again, and costs what the trainee pays now
+    expect(await read()).toMatchObject({ asked: 1300 })
   })
 
   test('what was dropped of a renewal that was taken back isn’t dropped of the next one', async () => {
@@ -414,6 +416,10 @@ test('months that return have the price that was corrected in the meantime', asy
   await change({ plan_type: 'ליווי חודשי', subscription_price: 600 })
   await change({ plan_type: 'ליווי 3 חודשים' })
   expect(await amounts()).toEqual([600, 600, 600])
+
+  await change({ plan_type: null, subscription_price: 550 })
+  await change({ plan_type: 'ליווי 3 חודשים' })
+  expect(await amounts()).toEqual([550, 550, 550])
 })
 
 test('the form reads beforehand what a change will ask for, and nothing is stored by that', async () => {

@@ -85,6 +85,7 @@ export function valuesAs(form: ProfileForm, periods: number, own = ownValues(for
 
 function setMeaning(form: ProfileForm, periods: number | null, by: 'page' | 'user', own: Profile): void {
   const { stored, typed } = form
+  stoppedIn(form).typedEnd = undefined
   const values = withRenewal(form, valuesAs(form, periods ?? stored.periods, own))
   const meaning = meaningIn(form)
   meaning.by = periods === null ? null : by
@@ -97,9 +98,13 @@ function setMeaning(form: ProfileForm, periods: number | null, by: 'page' | 'use
   form.type(changedFields(typed, values))
 }
 
-/** Takes the user's answer to what the typed start means. */
-export const chooseMeaning = (form: ProfileForm, periods: number): void =>
+/** Takes the user's answer to what the typed start means. An end that was typed after that start stays, unless an earlier one returns. */
+export function chooseMeaning(form: ProfileForm, periods: number): void {
+  const { coaching_end } = form.typed
+  const isTyped = stoppedIn(form).typedEnd && periods >= form.stored.periods
   setMeaning(form, periods, 'user', ownValues(form))
+  if (isTyped && coaching_end > form.typed.coaching_start) changeEnd(form, coaching_end)
+}
 
 /** Sets the start or the plan. The end stays if the plan is manual or there is no start. */
 export function changePeriod(

@@ -254,6 +254,18 @@ test.each([
   expect([form.changes().periods, meaningIn(form).by]).toEqual([periods, by])
 })
 
+test.each([1, 2])('an end that was typed before the user says what the start means stays (%s)', (periods) => {
+  const coaching_start = addDays(today, -12)
+  const plan = { plan_type: 'ליווי חודשי', coaching_end: addMonths(coaching_start, 1), period_months: 1 }
+  const { form } = formFor({ ...row, ...plan, coaching_start, auto_renew: true })
+  changePeriod(form, { coaching_start: addDays(today, 8) })
+  expect(meaningIn(form).by).toBeNull()
+  const coaching_end = addDays(today, 20)
+  changeEnd(form, coaching_end)
+  chooseMeaning(form, periods)
+  expect(form.changes()).toMatchObject({ coaching_end, auto_renew: false })
+})
+
 test('a renewal that is taken back because only the user could tell restores the earlier start', () => {
   const { form } = formFor(renewed)
   changePeriod(form, { coaching_start: addDays(today, 20), plan_type: 'ליווי חודשי' })
