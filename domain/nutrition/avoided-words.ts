@@ -166,7 +166,7 @@ const REFUSAL = new RegExp(
 )
 /** "אגוזים (אלרגיה)", "אגוזים: אלרגיה", "אגוזים עושים לו תגובה אלרגית", "אגוזים גורמים לי לפריחה, אלרגיה" */
 const OF_THIS = /(?:[(:=–-]|(?:עוש|גור[םמ])\p{L}*(?: ל\p{L}+(?: תגובה|[^,]*,)?)?)\s*$/u
-const MEDICINE = /(?:נזלת|שיעול|עור|שיניים|עיניים|זריק\p{L}*|נגד|כדור\p{L}*|תרופ\p{L}*|אנטיהיסטמין\p{L}*) *$/u
+const MEDICINE = /(?:נזלת|שיעול|עור|שיניים|עיניים|נגד|כדור\p{L}*|תרופ\p{L}*|אנטיהיסטמין\p{L}*) *$/u
 
 /**
  * Returns the foods of the last clause that refuses any, out of two. Without a refusal, the allergy must refer to them:

@@ -270,6 +270,14 @@ test('once an exercise hurts, what was ticked off stays the limit, also after it
     reps: '12',
   })
   expect(kilos(swapExercise(pressed, 0, { id: 1, name: BENCH }, before))).toEqual([40, 40, 40, 40])
+
+  const lighter = changedSet(startSession(warmedUp('דחיפה'), before, at('2026-03-04')), 0, 1, {
+    weight: '50',
+    reps: '9',
+    completed: true,
+  })
+  const there = swapExercise(lighter, 0, { id: 2, name: 'לחיצת רגליים' }, before)
+  expect(kilos(swapExercise(there, 0, { id: 1, name: BENCH }, before)).slice(2)).toEqual([50, 50])
 })
 
 test('an exercise that hurts the morning after it was trained, and is left out, asks for no more than its warm-up', () => {

@@ -151,7 +151,7 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
     const isNew = pain >= session.startTime && pain < Infinity
     const suggested = suggest(exercise.name, planned, same.indexOf(exercise))
     const eased = hurts ? followingTyped(suggested) : suggested
-    const sets = isNew ? followingDone(eased, planned.flat()) : eased
+    const sets = isNew ? followingDone(eased, planned.flat(), exercise.name) : eased
     const overloadTip = before.deload || hurts ? null : computeOverloadTip(sets)
     return { ...exercise, sets, overloadTip, lacksHistory: before.isIncomplete }
   })
@@ -162,11 +162,12 @@ export function suggestAgain(session: WorkoutSession, before: TrainedBefore): Wo
  * After pain in this workout, no set suggests more than what the trainee has lifted in it, or than the warm-up if they
  * haven't begun. `named`: also the sets of other exercises with this name.
  */
-function followingDone(sets: SessionSet[], named: readonly SessionSet[]): SessionSet[] {
-  const done = named.filter((set) => isFilled(set) && !set.done_as)
+function followingDone(sets: SessionSet[], named: readonly SessionSet[], name: string): SessionSet[] {
+  const isOther = ({ done_as = name }: SessionSet) => done_as !== name
+  const done = named.filter((set) => isFilled(set) && !isOther(set))
   const known = done.length ? done : sets.filter((set) => setKindOf(set) === 'warm_up')
   if (!known.length) return sets
-  const most = Math.max(...known.map((set) => (!set.done_as && kilosOf(set.weight)) || set.suggested_kg))
+  const most = Math.max(...known.map((set) => (!isOther(set) && kilosOf(set.weight)) || set.suggested_kg))
   return sets.map((set) => ({
     ...set,
     suggested_kg: Math.min(set.suggested_kg, kilosOf(set.weight) ? Infinity : most),
