@@ -64,11 +64,18 @@ function mayCorrectEarlier(stored: Profile, start: string): boolean {
   return days > -14 && (days < 14 || (stored.last_auto_renew_at ?? '') >= stored.coaching_start)
 }
 
-/** Returns the form's values if the typed start means this. Taking a renewal back restores all that the user hasn't changed. */
+/**
+ * Returns the form's values if the typed start means this. An end that was typed after it stays. Taking a renewal back restores all
+ * that the user hasn't changed.
+ */
 export function valuesAs(form: ProfileForm, periods: number, own = ownValues(form)): Profile {
   const { stored } = form
   const earlier = periods < stored.periods ? earlierPeriod(stored) : null
-  if (!earlier) return withPlannedEnd(stored, { ...own, periods })
+  if (!earlier) {
+    const values = withPlannedEnd(stored, { ...own, periods })
+    const { ownEnd = '' } = stoppedIn(form).typedEnd ?? {}
+    return ownEnd > values.coaching_start ? { ...values, coaching_end: ownEnd } : values
+  }
   // A start that means this by itself, or that was perhaps mistyped, is a correction of the earlier one.
   const isOwnStart =
     mayBeMistyped(stored) ||
@@ -85,7 +92,6 @@ export function valuesAs(form: ProfileForm, periods: number, own = ownValues(for
 
 function setMeaning(form: ProfileForm, periods: number | null, by: 'page' | 'user', own: Profile): void {
   const { stored, typed } = form
-  stoppedIn(form).typedEnd = undefined
   const values = withRenewal(form, valuesAs(form, periods ?? stored.periods, own))
   const meaning = meaningIn(form)
   meaning.by = periods === null ? null : by
@@ -98,13 +104,9 @@ function setMeaning(form: ProfileForm, periods: number | null, by: 'page' | 'use
   form.type(changedFields(typed, values))
 }
 
-/** Takes the user's answer to what the typed start means. An end that was typed after that start stays, unless an earlier one returns. */
-export function chooseMeaning(form: ProfileForm, periods: number): void {
-  const { coaching_end } = form.typed
-  const isTyped = stoppedIn(form).typedEnd && periods >= form.stored.periods
+/** Takes the user's answer to what the typed start means. */
+export const chooseMeaning = (form: ProfileForm, periods: number): void =>
   setMeaning(form, periods, 'user', ownValues(form))
-  if (isTyped && coaching_end > form.typed.coaching_start) changeEnd(form, coaching_end)
-}
 
 /** Sets the start or the plan. The end stays if the plan is manual or there is no start. */
 export function changePeriod(
@@ -125,7 +127,11 @@ export function changePeriod(
 export function changeEnd(form: ProfileForm, coaching_end: string): void {
   const { stored, typed } = form
   const values = { ...typed, coaching_end }
-  stoppedIn(form).typedEnd = { periods: stored.periods, leaves: leavesEarly(stored, values) }
+  stoppedIn(form).typedEnd = {
+    periods: stored.periods,
+    leaves: leavesEarly(stored, values),
+    ...(typed.periods >= stored.periods && { ownEnd: coaching_end }),
+  }
   form.type(changedFields(typed, withRenewal(form, values)))
 }
 
@@ -140,7 +146,12 @@ interface Stopped {
   /** The stored tick when the form has taken the tick away. Undefined if it hasn't, or if the user has decided. */
   stored?: boolean
   /** What the typed end meant when the user typed it, and in which stored period. Undefined if the end follows another field. */
-  typedEnd?: { periods: number; leaves: boolean | null }
+  typedEnd?: {
+    periods: number
+    leaves: boolean | null
+    /** The end itself, unless it was typed for the earlier period. */
+    ownEnd?: string
+  }
 }
 
 const stoppedIn = recordOf((_form: ProfileForm): Stopped => ({}))
@@ -181,6 +192,7 @@ export function renewFromToday(form: ProfileForm): void {
   } else {
     const own = { ...ownValues(form), coaching_start: today }
     const periods = likelyMeaning(stored, today, true)
+    stoppedIn(form).typedEnd = undefined
     setMeaning(form, periods, 'user', own)
     const isRenewal = form.typed.periods > stored.periods || !meaningsFor(form).length
     const text = isRenewal
@@ -200,6 +212,7 @@ export async function takeRunning(form: ProfileForm, coaching_start: string): Pr
     return changePeriod(form, { coaching_start })
   const isUsed = await hasMoney(stored)
   const periods = isUsed === null ? null : stored.periods + Number(isUsed)
+  stoppedIn(form).typedEnd = undefined
   setMeaning(form, periods, 'page', { ...ownValues(form), coaching_start })
 }
 

@@ -9,6 +9,7 @@ import {
   meaningIn,
   renewFromToday,
   unseenMeaning,
+  valuesAs,
 } from './period.ts'
 import { mistakes, type Profile } from './values.ts'
 
@@ -254,16 +255,26 @@ test.each([
   expect([form.changes().periods, meaningIn(form).by]).toEqual([periods, by])
 })
 
-test.each([1, 2])('an end that was typed before the user says what the start means stays (%s)', (periods) => {
-  const coaching_start = addDays(today, -12)
-  const plan = { plan_type: 'ליווי חודשי', coaching_end: addMonths(coaching_start, 1), period_months: 1 }
-  const { form } = formFor({ ...row, ...plan, coaching_start, auto_renew: true })
-  changePeriod(form, { coaching_start: addDays(today, 8) })
-  expect(meaningIn(form).by).toBeNull()
+test('an end that was typed before the user says what the start means stays, and so does the wish to renew', () => {
+  const { form } = formFor({ ...renewed, auto_renew: true })
+  const start = addDays(today, 8)
   const coaching_end = addDays(today, 20)
+  changePeriod(form, { coaching_start: start })
   changeEnd(form, coaching_end)
-  chooseMeaning(form, periods)
-  expect(form.changes()).toMatchObject({ coaching_end, auto_renew: false })
+  for (const periods of [3, 1, 2]) {
+    expect(valuesAs(form, 3).coaching_end).toBe(coaching_end) // the answers announce its sum
+    chooseMeaning(form, periods)
+    expect(form.typed.coaching_end).toBe(periods === 1 ? earlier.coaching_end : coaching_end)
+  }
+  expect(form.changes()).toEqual({ coaching_start: start, coaching_end, auto_renew: false })
+  changeRenewal(form, true)
+  chooseMeaning(form, 3)
+  expect(form.typed.auto_renew).toBe(true)
+  // An end that was typed for the earlier period isn't the other's.
+  chooseMeaning(form, 1)
+  changeEnd(form, addDays(today, 12))
+  chooseMeaning(form, 2)
+  expect(form.typed.coaching_end).toBe(addMonths(start, 3))
 })
 
 test('a renewal that is taken back because only the user could tell restores the earlier start', () => {
