@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { addMonths, currentDay } from '../../../domain/calendar.ts'
+import { addDays, currentDay } from '../../../domain/calendar.ts'
 import { HEALTH_QUESTIONS } from '../../../domain/health-declaration.ts'
 import { wordOf } from '../../../domain/nutrition/avoided-list.ts'
 import { fileFoods } from '../../../domain/nutrition/foods.ts'
@@ -110,14 +110,14 @@ test('a menu keeps what harms nobody, and foods that the coach has written. Both
 })
 
 test.each([
-  ['eight months ago', 8, ['דג נא (היריון)'], ['אורז לבן מבושל']],
-  ['nine months ago', 9, [], ['אורז לבן מבושל', 'סושי דג']],
+  ['270 days ago', 270, ['דג נא (היריון)'], ['אורז לבן מבושל']],
+  ['280 days ago', 280, [], ['אורז לבן מבושל', 'סושי דג']],
 ])(
   'a pregnancy that was declared %s counts as if the request named it, or no longer',
   async (...declared) => {
-    const [, months, avoid, foods] = declared
+    const [, days, avoid, foods] = declared
     signed = [
-      { answers: { [HEALTH_QUESTIONS[7]]: 'כן' }, signed_at: `${addMonths(currentDay(), -months)}T12:00` },
+      { answers: { [HEALTH_QUESTIONS[7]]: 'כן' }, signed_at: `${addDays(currentDay(), -days)}T12:00` },
     ]
     for (const understood of ['wish', 'menu']) {
       answers = [whole([{ understood }, { meal: 'ערב', items: ['אורז לבן מבושל', 'סושי דג'].map(item) }])]
