@@ -253,7 +253,7 @@ export function unseenMeaning(form: ProfileForm, shownIn: number | undefined): s
   const { stored } = form
   if (meaningsFor(form).length < 2) return unseenEnd(form)
   const isOther = shownIn !== undefined && shownIn !== stored.periods
-  if (isOther) changePeriod(form, { coaching_start: ownValues(form).coaching_start })
+  if (isOther) setMeaning(form, likely(stored, ownValues(form)), 'page', ownValues(form))
   const look = 'בדוק מה אומר תאריך ההתחלה החדש, ולחץ שוב על שמור פרטים'
   if (isOther) return `${sinceThen(shownIn, stored)} ${look}`
   if (meaningIn(form).by === null) return 'בחר קודם מה אומר תאריך ההתחלה החדש'

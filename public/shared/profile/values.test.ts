@@ -324,6 +324,20 @@ test.each([
   },
 )
 
+test('if the night renews a trainee after another start and an end were typed, the end stays, and nobody is renewed again', () => {
+  const { card, form } = formFor({ ...renewed, auto_renew: true })
+  const coaching_end = addDays(today, 20)
+  changePeriod(form, { coaching_start: addDays(today, -3) })
+  changeEnd(form, coaching_end)
+  for (const draw of drawn) draw()
+  const press = () => unseenMeaning(form, meaningIn(form).shownIn)
+  expect(press()).toBeNull()
+  const coaching_start = addDays(today, -1)
+  card.row = { ...card.row, periods: 3, coaching_start, coaching_end: addMonths(coaching_start, 3) }
+  expect(press()).toMatch(/^המנוי התחדש בינתיים/)
+  expect(form.typed).toMatchObject({ coaching_end, auto_renew: false })
+})
+
 test('a password is refused as a phone number, and a period needs an end date', () => {
   expect(mistakes({ phone: 'gym2024' })).toHaveProperty('phone')
   expect(mistakes({ phone: '+972 (50) 123-4567' })).toEqual({})
